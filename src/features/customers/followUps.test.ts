@@ -11,7 +11,6 @@ import { getLocalMessages } from '@/features/reminders/messages/messageStore';
 import { addLocalCustomer } from '@/records/customers';
 
 import type { FormChanges } from './form/customerFormState';
-import { chooseStatus } from './form/formRules';
 import { COMPLETE, openFormForTests, quiet } from './form/testing';
 
 const company = await companyForTests();
@@ -40,7 +39,7 @@ it.each(['offline', 'network'])(
       await session.load();
       const { followUpDate: _, ...complete } = COMPLETE;
       fields.change(complete);
-      if (status) fields.change(chooseStatus(fields, status));
+      if (status) session.chooseStatus(status);
       fields.change(changes);
       await session.save();
       expect(session.current().phase).toBe('saved');

@@ -67,6 +67,7 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
                   photoFallback={resolvePhotoUri(params.photoFallbackUri)}
                   needsNote={needsNote}
                   areFilesKnown={areFilesKnown}
+                  onStatusChange={session.chooseStatus}
                 />
               </>
             )}
@@ -86,8 +87,15 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
   );
 }
 
+interface FormSectionsProps {
+  photoFallback: string;
+  needsNote: boolean;
+  areFilesKnown: boolean;
+  onStatusChange: (status: string) => void;
+}
+
 /** What fills the screen at first is there at once, the rest a moment later. */
-function FormSections(props: { photoFallback: string; needsNote: boolean; areFilesKnown: boolean }) {
+function FormSections(props: FormSectionsProps) {
   const isWhole = useDeferredValue(true, false);
   return (
     <>
@@ -96,7 +104,7 @@ function FormSections(props: { photoFallback: string; needsNote: boolean; areFil
       {isWhole && (
         <>
           <ContactSection />
-          <VisitSection needsNote={props.needsNote} />
+          <VisitSection needsNote={props.needsNote} onStatusChange={props.onStatusChange} />
           <FilesSection areKnown={props.areFilesKnown} />
         </>
       )}

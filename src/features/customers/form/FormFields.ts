@@ -25,6 +25,10 @@ export type PickedList = (typeof LISTS)[number];
 export type ListEntry = string | CustomerFile;
 export const entryKey = (entry: ListEntry): string => (typeof entry === 'string' ? entry : entry.id);
 
+/** Of these changes the ones to fields that the others leave alone. */
+export const besides = (changes: FormChanges, others: object): FormChanges =>
+  Object.fromEntries(Object.entries(changes).filter(([name]) => !(name in others)));
+
 /**
  * What stands in the form. Whoever draws a field looks at that field alone, so that a key stroke draws one field anew
  * and not the whole form.
@@ -32,7 +36,7 @@ export const entryKey = (entry: ListEntry): string => (typeof entry === 'string'
 export class FormFields extends Watched<CustomerForm> {
   private arriving = new Map<Promise<unknown>, PickedList>();
   private problem: Problem | null = null;
-  /** What the form has filled in by itself. */
+  /** What the form has filled in by itself, and the user has left alone. */
   suggested: FormChanges = {};
   /** The user has chosen the day of the visit, be it the one that stood there. */
   isDayChosen = false;
@@ -49,6 +53,8 @@ export class FormFields extends Watched<CustomerForm> {
     const given = typeof changes === 'function' ? changes(this.current()) : changes;
     if (this.problem && this.problem.field in given) this.problem = null;
     if ('visitDate' in given) this.isDayChosen = true;
+    if (given.status !== undefined && given.status !== this.current().status) this.withdraw();
+    this.suggested = besides(this.suggested, given);
     super.change(given);
   }
 
@@ -57,19 +63,31 @@ export class FormFields extends Watched<CustomerForm> {
    * stored under another address: for a customer's `uploaded` tells which.
    */
   fill(stored: FormChanges, uploaded = (address: string) => address): void {
-    const { untouched } = this;
-    const form = { ...this.current(), ...this.withdrawn() };
+    const { untouched, suggested, plain } = this;
     const keyOf = (entry: unknown) => presentId(uploaded(entryKey(entry as ListEntry)));
-    const next = refilled({ form, untouched }, stored, TOGETHER, LISTS, keyOf);
+    const next = refilled({ form: plain, untouched }, stored, TOGETHER, LISTS, keyOf);
     this.untouched = next.untouched;
     this.suggested = {};
     super.change(next.form);
+    // What is stored by now is better than a suggestion.
+    if (next.form.status === plain.status)
+      this.suggest(besides(suggested, changedFields(next.untouched, untouched)));
   }
 
-  /** Fills in what the customer lacks: it gives way when that turns out to be stored. */
+  /** Fills in what follows from the status, but for what the user has entered. */
   suggest(changes: FormChanges): void {
-    this.suggested = { ...this.suggested, ...changes };
-    this.change(changes);
+    const open = besides(changes, this.entered);
+    this.suggested = { ...this.suggested, ...open };
+    super.change(open);
+  }
+
+  /** What a status has filled in goes with that status; what the user has entered stays. */
+  withdraw(): void {
+    // The region follows from the address.
+    const { region } = this.suggested;
+    const { plain } = this;
+    this.suggested = region === undefined ? {} : { region };
+    super.change({ ...plain, ...this.suggested });
   }
 
   /** For what takes a while to be found: the answer fills in what the user leaves alone from now on. */
@@ -82,18 +100,16 @@ export class FormFields extends Watched<CustomerForm> {
     };
   }
 
-  /** The stored values in the place of those suggestions that the user has left alone. */
-  private withdrawn(): FormChanges {
-    const form = this.current();
-    const left = (Object.keys(this.suggested) as Field[]).filter(
-      (field) => form[field] === this.suggested[field],
-    );
-    return Object.fromEntries(left.map((field) => [field, this.untouched[field]]));
+  /** The form without what it has filled in by itself. */
+  get plain(): CustomerForm {
+    const names = Object.keys(this.suggested) as Field[];
+    const stored = Object.fromEntries(names.map((name) => [name, this.untouched[name]]));
+    return { ...this.current(), ...stored };
   }
 
   /** What the user has entered or changed. */
   get entered(): FormChanges {
-    return changedFields(this.current(), { ...this.untouched, ...this.suggested });
+    return changedFields(this.plain, this.untouched);
   }
 
   /** A form that stands open overnight takes the new day, unless it is begun. */

@@ -5,6 +5,7 @@ import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { reachOf } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
+import { changedFields } from '@/records/base/changes';
 import { SealedTextError } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
@@ -14,7 +15,7 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { askToLeave } from './askToLeave';
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
-import { detectRegionFromAddress, placedForm, regionNamedIn, suggestedFields } from './formRules';
+import { broughtBy, detectRegionFromAddress, missingIn, placedForm } from './formRules';
 import { backInCache, Interruption } from './Interruption';
 import {
   type EditedCustomer,
@@ -131,7 +132,10 @@ export class FormSession extends Watched<FormState> {
 
   readonly load = async (): Promise<void> => {
     const { editId, convertFrom } = this.params;
-    if (!editId && !convertFrom) return this.restore();
+    if (!editId && !convertFrom) {
+      await this.interruption.restore();
+      return;
+    }
     this.change({ phase: 'loading' });
     let failure = '';
     try {
@@ -142,7 +146,7 @@ export class FormSession extends Watched<FormState> {
       console.error('[CustomerCreate] not loaded:', error);
       failure = editId ? '加载客户数据失败' : '加载线索数据失败';
     }
-    if (!failure) await this.restore();
+    if (!failure) await this.interruption.restore();
     this.change({ phase: failure && editId ? 'missing' : 'ready' });
     if (failure && this.screen.isShown()) void this.screen.alert.showError('错误', failure);
   };
@@ -168,14 +172,14 @@ export class FormSession extends Watched<FormState> {
     const { editId } = this.params;
     const { visitDate } = startOf(this.params);
     if (!editId && !this.fields.isBegun && visitDate !== this.fields.current().visitDate) {
+      this.fields.withdraw();
       this.fields.fill({ visitDate });
-      this.suggest();
     }
     const opened = editId ? await loadCustomerData(editId).catch(() => null) : null;
     if (opened && this.phase === 'ready') this.fill(opened);
   };
 
-  private fill({ form, edited, origin, isReached, areFilesKnown }: OpenedCustomer): void {
+  private fill({ form, suggested, edited, origin, isReached, areFilesKnown }: OpenedCustomer): void {
     this.change({ isReached, areFilesKnown, needsNote: edited.isNew });
     const { fields } = this;
     // A note begun below the former visits holds them as they were then.
@@ -185,25 +189,16 @@ export class FormSession extends Watched<FormState> {
     this.origin = origin;
     const { visitDate: _, ...undated } = form;
     fields.fill(fields.isBegun ? undated : form, uploadedAs(edited.draftOf ?? edited.id));
-    this.suggest();
+    if (fields.current().status === fields.untouched.status) fields.suggest(suggested);
   }
 
-  private suggest(): void {
+  /** Who comes back to the status that the customer has finds its contract again. */
+  readonly chooseStatus = (status: string): void => {
     const { fields, edited } = this;
-    if (edited?.isDraft) return;
+    fields.change({ status });
     const form = fields.current();
-    // Customers from a list often name their region in the address alone.
-    const region = form.region ? undefined : regionNamedIn(form.address);
-    // For a lead that has signed no contract is made up.
-    const isOfLead = !edited && form.status === fields.untouched.status;
-    const suggested = isOfLead ? {} : suggestedFields(form, fields.untouched.status);
-    fields.suggest({ ...suggested, ...(region && { region }) });
-  }
-
-  private async restore(): Promise<void> {
-    await this.interruption.restore();
-    this.suggest();
-  }
+    fields.suggest(status === edited?.status ? missingIn(form) : broughtBy(form));
+  };
 
   /** Whether the form holds something of the user's that is stored nowhere. */
   private get isUnsaved(): boolean {
@@ -256,7 +251,8 @@ export class FormSession extends Watched<FormState> {
   private storeDraft(): Promise<void> {
     const { fields, edited, origin } = this;
     const isDated = fields.isDayChosen || edited?.isDated === true;
-    return saveCustomerFormDraft({ ...this.formChange, isDated }, fields.suggested, origin);
+    const beneath = changedFields(fields.plain, fields.current());
+    return saveCustomerFormDraft({ ...this.formChange, isDated, beneath }, origin);
   }
 
   /** Does nothing unless the form is waiting for the user. */

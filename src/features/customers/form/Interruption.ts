@@ -14,13 +14,23 @@ import { showToast } from '@/ui/feedback/toast';
 
 import { customerFileFrom } from '../pickedFiles';
 import type { FormChanges } from './customerFormState';
-import { entryKey, type FormFields, type ListEntry, LISTS, type PickedList, TOGETHER } from './FormFields';
+import {
+  besides,
+  entryKey,
+  type FormFields,
+  type ListEntry,
+  LISTS,
+  type PickedList,
+  TOGETHER,
+} from './FormFields';
 
 /** What the user has entered, as it is kept. */
 interface Kept<Params> {
   /** With which the form was opened. */
   params: Params;
   fields: FormChanges;
+  /** What the form has filled in by itself. */
+  suggested: FormChanges;
   /** What stood there before. */
   over: FormChanges;
   lists: Record<PickedList, { added: ListEntry[]; removed: string[] }>;
@@ -109,7 +119,7 @@ export class Interruption<Params> {
 
   readonly keep = (): Promise<void> =>
     this.inTurn(async () => {
-      const { untouched, entered, isBegun, awaited, isDayChosen } = this.fields;
+      const { untouched, entered, suggested, isBegun, awaited, isDayChosen } = this.fields;
       if (!this.hasLooked || !(isBegun || awaited)) return;
       const form = this.fields.current();
       const photoFiles = awaited ? await emptyPhotos() : [];
@@ -120,11 +130,13 @@ export class Interruption<Params> {
       }
       const names = Object.keys(entered) as (keyof FormChanges)[];
       const texts = names.filter((name) => !(name in lists) && name !== 'visitDate');
-      const only = (from: FormChanges) => Object.fromEntries(texts.map((name) => [name, from[name]]));
-      const fields = { ...only(form), visitDate: form.visitDate };
-      const over = only(untouched);
+      const only = (from: FormChanges, of: readonly string[]) =>
+        Object.fromEntries(of.map((name) => [name, from[name as keyof FormChanges]]));
+      const fields = { ...only(form, texts), visitDate: form.visitDate };
+      const over = only(untouched, [...texts, ...Object.keys(suggested)]);
       const { params } = this;
-      const kept: Kept<Params> = { params, fields, over, lists, awaited, photoFiles, isDayChosen };
+      const entries = { fields, suggested, over, lists };
+      const kept: Kept<Params> = { params, ...entries, awaited, photoFiles, isDayChosen };
       const files = Object.values(lists).flatMap(({ added }) => added);
       const addresses = files.map((file) => (typeof file === 'string' ? file : file.file_uri));
       await keepInterrupted(this.ids, kept, addresses);
@@ -157,7 +169,9 @@ export class Interruption<Params> {
       const { fields } = this;
       const newer = { ...changedFields(kept.over, fields.untouched, TOGETHER), ...fields.entered };
       const { visitDate, ...texts } = kept.fields;
-      fields.change(Object.fromEntries(Object.entries(texts).filter(([name]) => !(name in newer))));
+      const entered = besides(texts, newer);
+      fields.change(entered);
+      if (entered.status) fields.suggest(besides(kept.suggested, newer));
       for (const list of LISTS) {
         const { added, removed } = kept.lists[list];
         const move = list === 'sitePhotos' ? this.form.restored : backInCache;

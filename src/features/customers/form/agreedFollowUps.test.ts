@@ -11,8 +11,6 @@ import { addLocalCustomer, addLocalVisit, readLocalCustomersRaw } from '@/record
 import { bringEventsInLine, readFollowUpState } from '@/records/reminders';
 
 import type { FormChanges } from './customerFormState';
-import type { FormFields } from './FormFields';
-import { chooseStatus } from './formRules';
 import { openFormForTests, quiet } from './testing';
 
 const company = await companyForTests();
@@ -38,10 +36,11 @@ async function customerIn(edition: string, follow_up_date: string, status = '有
   const more = { business_type: '酒店', visit_type: '实地拜访', remark: '见到经理', monthly_volume: 12 };
   return (await addLocalCustomer({ shop_sign_name: '昆仑酒店', ...fields, ...place, ...more })).id;
 }
-async function edit(editId: string, changes: FormChanges | ((fields: FormFields) => FormChanges)) {
+async function edit(editId: string, changes: FormChanges, status?: string) {
   const { session, fields, told } = openFormForTests({ editId });
   await session.load();
-  fields.change(typeof changes === 'function' ? changes(fields) : changes);
+  if (status) session.chooseStatus(status);
+  fields.change(changes);
   await session.save();
   expect(told).toEqual([expect.stringMatching(/^成功：/)]);
 }
@@ -91,7 +90,7 @@ it.each(editions)(
 
 it.each(editions)('%s: the day that a new status suggests is settled by the same save', async (edition) => {
   const id = await customerIn(edition, '', '无意向');
-  await edit(id, (fields) => chooseStatus(fields, '有意向'));
+  await edit(id, {}, '有意向');
   expect(await stateOf(id)).toEqual(['settled']);
 });
 

@@ -2,14 +2,14 @@ import { afterEach, expect, it, vi } from 'vitest';
 
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 
-import { newCustomerForm } from './customerFormState';
+import { type FormChanges, newCustomerForm } from './customerFormState';
 import {
+  broughtBy,
   chosenExpiryDate,
-  chosenStatus,
   getDefaultRenewalDate,
   detectRegionFromAddress,
+  missingIn,
   regionFromPicker,
-  suggestedFields,
   typedAddress,
   typedFlatPrice,
 } from './formRules';
@@ -56,7 +56,8 @@ it.each([
 ])('a contract until %s is renewed on %s, unless a day is there already', (expiry, renewal) => {
   const form = newCustomerForm();
   expect(chosenExpiryDate(form, expiry).renewalDate).toBe(renewal);
-  expect(chosenExpiryDate({ ...form, renewalDate: '2026-05-05' }, expiry).renewalDate).toBe('2026-05-05');
+  const planned = chosenExpiryDate({ ...form, renewalDate: '2026-05-05' }, expiry);
+  expect(planned).toEqual({ contractExpiryDate: expiry });
 });
 
 it.each([
@@ -71,33 +72,23 @@ it.each([
   expect(getDefaultRenewalDate(dateKeyToLocal(now)!)).toBe(day);
 });
 
-it('a signature brings its contract, and the status that the customer has brings back its own', () => {
+it('a status brings its contract or a follow-up, where no price is agreed and none planned', () => {
   const now = new Date(2026, 2, 5);
-  const waiting = { ...newCustomerForm(), contractDate: '2025-01-02' };
-  const ours = chosenStatus(waiting, '我方已签约', waiting, now);
-  expect(ours).toMatchObject({
+  const brought = (status: string, form: FormChanges = {}) =>
+    broughtBy({ ...newCustomerForm(), ...form, status }, now);
+  const contract = {
     contractDate: '2026-03-05',
     contractExpiryDate: '2027-12-31',
-    flatPrice: '0.21',
-    contractProcess: '全部流程办结',
-  });
-  expect(ours).not.toHaveProperty('pricingMode');
-  const expired = { ...waiting, fixedPrice: '0.385' };
-  expect(chosenStatus(expired, '我方已签约', expired, now)).not.toHaveProperty('fixedPrice');
-  expect(chosenStatus(waiting, '竞品已签约', waiting, now)).not.toHaveProperty('flatPrice');
-  expect(chosenStatus(waiting, '待跟进', waiting, now)).toMatchObject({
-    contractDate: '2025-01-02',
-    flatPrice: '',
-  });
-});
-
-it('a new status suggests a follow-up where none is planned', () => {
-  const now = new Date(2026, 2, 5);
-  const form = newCustomerForm();
-  const after = (status: string, followUpDate: string) =>
-    suggestedFields({ ...form, status, followUpDate }, '待跟进', now);
-  expect(after('有意向', '')).toEqual({ followUpDate: '2026-03-05', followUpTime: '10:00' });
-  expect([after('有意向', '2026-04-01'), after('无意向', ''), after('待跟进', '')]).toEqual([{}, {}, {}]);
+    renewalDate: expect.stringMatching(/^202[67]-(11|12|01)-/),
+  };
+  const process = { contractProcess: '全部流程办结', contractProcessDate: '2026-03-05' };
+  const prices = { peakPrice: '0.3675', flatPrice: '0.21', valleyPrice: '0.0525' };
+  const ours = { ...contract, ...process, ...prices, renewalStatus: '今年年底要续约' };
+  expect(brought('我方已签约', { contractDate: '2025-01-02' })).toEqual({ ...ours, fixedPrice: '0.21' });
+  expect(brought('我方已签约', { fixedPrice: '0.385' })).toEqual(ours);
+  expect(brought('竞品已签约')).toEqual(contract);
+  expect(brought('有意向')).toEqual({ followUpDate: '2026-03-05', followUpTime: '10:00' });
+  expect([brought('有意向', { followUpDate: '2026-04-01' }), brought('无意向')]).toEqual([{}, {}]);
 });
 
 it.each([
@@ -105,7 +96,7 @@ it.each([
   ['2026-12-31', '2026-11-01'],
 ])('who has signed until %j is to renew before that', (contractExpiryDate, renewalDate) => {
   const form = { ...newCustomerForm(), status: '我方已签约', contractExpiryDate };
-  expect(suggestedFields(form, form.status, new Date(2026, 2, 5))).toMatchObject({ renewalDate });
+  expect(missingIn(form, new Date(2026, 2, 5))).toMatchObject({ renewalDate });
 });
 
 it.each([

@@ -4,14 +4,9 @@ import { HOUSE_METRES, isRough, spotIn } from '@/core/location/spots';
 import { streetOf } from '@/features/maps';
 import { QUICK_FOLLOW_UP_TIME, quickFollowUpDate } from '@/records/vocabulary/followupDates';
 import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
-import {
-  SIGNED_ELSEWHERE,
-  SIGNED_WITH_US,
-  shouldShowFollowUpSchedule,
-} from '@/records/vocabulary/vocabularies';
+import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { CUSTOM_REGION, type CustomerForm, type FormChanges, isSigned } from './customerFormState';
-import type { FormFields } from './FormFields';
 
 /** What the form fills in by itself: each answers the fields that an entry of the user changes. */
 
@@ -89,31 +84,6 @@ export function getDefaultRenewalDate(now = new Date()): string {
   return workdayKey(new Date(year, 10, 1 + offset));
 }
 
-/** What comes with a signature of ours, and not with a competitor's. */
-const OF_OUR_CONTRACT = [
-  ...(['renewalStatus', 'contractProcess', 'contractProcessDate'] as const),
-  ...(['pricingMode', 'fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice'] as const),
-];
-const OF_CONTRACT = [...OF_OUR_CONTRACT, 'contractDate', 'contractExpiryDate', 'renewalDate'] as const;
-
-/** A user who tries another status and comes back finds the stored contract again. */
-const storedContract = (untouched: CustomerForm, fields: readonly (keyof CustomerForm)[] = OF_CONTRACT) =>
-  Object.fromEntries(fields.map((field) => [field, untouched[field]])) as FormChanges;
-
-/** An expired contract can only be entered under the first, before the second is chosen. */
-const WITH_OUR_CONTRACT: readonly string[] = [SIGNED_WITH_US, '到期未续约'];
-
-/**
- * The contract that a status brought stands hidden in the form when the user gives that status up, and isn't the
- * customer's. Who had signed before keeps theirs, as corrected.
- */
-export function withoutTriedContract(form: CustomerForm, untouched: CustomerForm): CustomerForm {
-  const hasTried = form.contractDate !== untouched.contractDate;
-  if (!hasTried || WITH_OUR_CONTRACT.includes(form.status) || isSigned(untouched.status)) return form;
-  const hidden = form.status === SIGNED_ELSEWHERE ? OF_OUR_CONTRACT : OF_CONTRACT;
-  return { ...form, ...storedContract(untouched, hidden) };
-}
-
 /** What a newly signed customer pays, in yuan for a kWh. */
 const FLAT_PRICE = '0.21';
 const USUAL_PRICES = {
@@ -121,75 +91,54 @@ const USUAL_PRICES = {
   flatPrice: FLAT_PRICE,
   valleyPrice: '0.0525',
   fixedPrice: FLAT_PRICE,
-} as const;
+};
 
-/** Who renews an expired contract keeps its price until another is typed. */
-const missingPrices = (form: CustomerForm): FormChanges =>
-  Object.fromEntries(
-    Object.entries(USUAL_PRICES).filter(([field]) => !form[field as keyof typeof USUAL_PRICES]),
-  );
+/** Those for which the form has nothing yet. */
+const missing = (form: CustomerForm, usual: FormChanges): FormChanges =>
+  Object.fromEntries(Object.entries(usual).filter(([field]) => !form[field as keyof CustomerForm]));
 
-export function chosenStatus(
-  form: CustomerForm,
-  status: string,
-  untouched: CustomerForm,
-  now = new Date(),
-): FormChanges {
-  // Who had signed may have got here by way of the other signature, which has written over their contract.
-  const isOverwritten =
-    isSigned(untouched.status) && isSigned(form.status) && form.status !== untouched.status;
-  if (status === untouched.status || (isOverwritten && !isSigned(status)))
-    return { status, ...storedContract(untouched) };
+/** What comes with a signature, in the place of a contract that has expired. */
+export function signedContract(form: CustomerForm, renewalDate: string, now: Date): FormChanges {
+  if (!isSigned(form.status)) return {};
   const today = toLocalDateKey(now);
-  const contract: FormChanges = {
-    contractDate: today,
-    contractExpiryDate: `${now.getFullYear() + 1}-12-31`,
-    renewalDate: getDefaultRenewalDate(now),
-  };
-  if (status === SIGNED_ELSEWHERE) return { status, ...contract };
-  if (status !== SIGNED_WITH_US) return { status };
+  const contract = { contractDate: today, contractExpiryDate: `${now.getFullYear() + 1}-12-31`, renewalDate };
+  if (form.status !== SIGNED_WITH_US) return contract;
   return {
-    status,
     ...contract,
-    ...missingPrices(form),
+    // Who renews keeps the price until another is typed.
+    ...missing(form, USUAL_PRICES),
     contractProcess: '全部流程办结',
     contractProcessDate: today,
     renewalStatus: '今年年底要续约',
   };
 }
 
-/**
- * What the form fills in by itself where the customer has nothing: the day that a new status asks for, and what was not
- * asked for yet when the customer signed.
- */
-export function suggestedFields(form: CustomerForm, storedStatus: string, now = new Date()): FormChanges {
-  const { status } = form;
-  const today = toLocalDateKey(now);
-  if (status !== storedStatus) {
-    const isDue = shouldShowFollowUpSchedule(status) && !form.followUpDate;
-    return isDue ? { followUpDate: today, followUpTime: '10:00' } : {};
-  }
-  if (status !== SIGNED_WITH_US) return {};
+/** What comes with a status that the user has chosen. */
+export function broughtBy(form: CustomerForm, now = new Date()): FormChanges {
+  const isDue = shouldShowFollowUpSchedule(form.status) && !form.followUpDate;
+  const followUp = isDue && { followUpDate: toLocalDateKey(now), followUpTime: '10:00' };
+  return { ...signedContract(form, getDefaultRenewalDate(now), now), ...followUp };
+}
+
+/** What a stored customer lacks: lists often name the region in the address alone. */
+export function missingIn(form: CustomerForm, now = new Date()): FormChanges {
+  const region = form.region ? undefined : regionNamedIn(form.address);
+  return { ...(region && { region }), ...missingInContract(form, now) };
+}
+
+/** What was not asked for yet when the customer signed. */
+function missingInContract(form: CustomerForm, now: Date): FormChanges {
+  if (form.status !== SIGNED_WITH_US) return {};
   const contractExpiryDate = `${now.getFullYear() + 1}-12-31`;
   // The day of the signature stays open: nobody knows it, and today's would count for this month.
-  const signed: FormChanges = {
+  return missing(form, {
     contractExpiryDate,
     // Customers of a list have the contract's end alone: the renewal comes before that.
     renewalDate: renewalBefore(form.contractExpiryDate || contractExpiryDate),
     contractProcess: '全部流程办结',
     renewalStatus: '今年年底要续约',
     fixedPrice: '0.36',
-  };
-  return Object.fromEntries(Object.entries(signed).filter(([field]) => !form[field as keyof CustomerForm]));
-}
-
-/** For the choice of a status. What it suggests gives way to what turns out to be stored. */
-export function chooseStatus(fields: FormFields, status: string): FormChanges {
-  const { untouched } = fields;
-  const changes = chosenStatus(fields.current(), status, untouched);
-  const suggested = suggestedFields({ ...fields.current(), ...changes }, untouched.status);
-  fields.suggest(suggested);
-  return { ...changes, ...suggested };
+  });
 }
 
 export const chosenPricingMode = (form: CustomerForm, mode: string): FormChanges => {
@@ -206,7 +155,7 @@ export function typedFlatPrice(flatPrice: string): FormChanges {
 
 export const chosenProcess = (form: CustomerForm, contractProcess: string): FormChanges => ({
   contractProcess,
-  contractProcessDate: form.contractProcessDate || todayKey(),
+  ...(!form.contractProcessDate && { contractProcessDate: todayKey() }),
 });
 
 /** By how many months the renewal comes before a contract that expires in this month; in all others by two. */
@@ -221,7 +170,7 @@ function renewalBefore(expiryDate: string): string {
 
 export const chosenExpiryDate = (form: CustomerForm, contractExpiryDate: string): FormChanges => ({
   contractExpiryDate,
-  renewalDate: form.renewalDate || renewalBefore(contractExpiryDate),
+  ...(!form.renewalDate && { renewalDate: renewalBefore(contractExpiryDate) }),
 });
 
 export const quickFollowUp = (kind: string): FormChanges => ({

@@ -9,6 +9,7 @@ import { leadMonthlyKwh, normalizeElectricityUsage } from '@/records/vocabulary/
 import { FORMAL_CUSTOMER_STATUS_OPTIONS, normalizePricingMode } from '@/records/vocabulary/vocabularies';
 
 import { CUSTOM_REGION, type FormChanges, GREEN_POWER_PERCENT } from './customerFormState';
+import { regionNamedIn } from './formRules';
 
 /** The form's fields from a stored customer, a draft or a telephone lead. */
 
@@ -117,6 +118,7 @@ function volumeOf(lead: Lead): string {
 export function formFromLead(lead: Lead): FormChanges {
   const name = trimmedText(lead.customer_name) || trimmedText(lead.name);
   const status = trimmedText(lead.customer_status);
+  const address = text(lead, 'address');
   const notes = [
     ['电表户号：', text(lead, 'meter_number')],
     ['供电所：', text(lead, 'power_station')],
@@ -127,8 +129,8 @@ export function formFromLead(lead: Lead): FormChanges {
     companyName: name,
     contactName: text(lead, 'contact_person'),
     phone: text(lead, 'phone'),
-    region: text(lead, 'region'),
-    address: text(lead, 'address'),
+    region: text(lead, 'region') || (regionNamedIn(address) ?? ''),
+    address,
     legalPersonName: text(lead, 'legal_person'),
     monthlyVolume: volumeOf(lead),
     content: notes.flatMap(([label, value]) => (value ? [`${label}${value}`] : [])).join('\n'),

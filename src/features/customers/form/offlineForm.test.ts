@@ -19,7 +19,7 @@ import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
 import { getCustomerBills, getCustomerContracts, saveCustomerBills } from '@/records/files/customerFiles';
 import { addLocalOutcallCustomer, consumeOutcallDirty, getLocalOutcallCustomers } from '@/records/leads';
 
-import { chooseStatus, typedAddress } from './formRules';
+import { typedAddress } from './formRules';
 import { COMPLETE, openFormForTests, quiet } from './testing';
 
 beforeEach(() => {
@@ -165,7 +165,7 @@ describe('a new customer', () => {
   it('for whom a signature was tapped by mistake has no contract', async () => {
     const { session, fields } = openFormForTests();
     fields.change(COMPLETE);
-    for (const status of ['我方已签约', '有意向']) fields.change(chooseStatus(fields, status));
+    for (const status of ['我方已签约', '有意向']) session.chooseStatus(status);
     await session.save();
     expect(await only()).toMatchObject({
       status: '有意向',
@@ -239,8 +239,8 @@ it.each<[string, object, string]>([
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
   const { session, fields } = openFormForTests();
   await session.load();
-  fields.change(chooseStatus(fields, '有意向'));
-  fields.change(chooseStatus(fields, '待跟进'));
+  session.chooseStatus('有意向');
+  session.chooseStatus('待跟进');
   fields.change(typed);
   vi.setSystemTime(new Date('2026-03-05T08:00'));
   await session.refresh();
@@ -282,8 +282,8 @@ describe('an edited customer', () => {
   it('keeps its contract when it has expired and another signature was tapped by mistake', async () => {
     const contract = { contract_date: '2025-03-01', contract_expiry_date: '2026-12-31' };
     const { id } = await addLocalCustomer({ ...stored(), ...contract, status: '我方已签约' });
-    const { session, fields } = await edit(id);
-    for (const status of ['竞品已签约', '到期未续约']) fields.change(chooseStatus(fields, status));
+    const { session } = await edit(id);
+    for (const status of ['竞品已签约', '到期未续约']) session.chooseStatus(status);
     await session.save();
     expect(await only()).toMatchObject({ ...contract, status: '到期未续约' });
   });
@@ -411,7 +411,7 @@ describe('a draft', () => {
     first.fields.change({ ...planned, address: '解放路', latitude: 39, longitude: 76 });
     await first.session.saveDraft();
     const second = await edit(id);
-    second.fields.change(chooseStatus(second.fields, '有意向'));
+    second.session.chooseStatus('有意向');
     second.fields.change((form) => typedAddress(form, '胜利路'));
     await second.session.saveDraft();
     const { fields } = await editDraftOf(id);

@@ -1,5 +1,5 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
-import { withListChange } from '@/records/base/changes';
+import { changedFields, withListChange } from '@/records/base/changes';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer, CustomerFile } from '@/records/base/types';
@@ -7,8 +7,9 @@ import { type DraftRest, draftRest, getLocalVisits, storedCustomers } from '@/re
 import { readShownFiles } from '@/records/files/customerFiles';
 import { readLead } from '@/records/leads';
 
-import { type CustomerForm, newCustomerForm } from './customerFormState';
+import { type CustomerForm, type FormChanges, newCustomerForm } from './customerFormState';
 import { entryKey } from './FormFields';
+import { missingIn } from './formRules';
 import { formFromCustomer, formFromLead, isDraft, visitHistory } from './loadedForm';
 
 /** The stored customer behind a form, as far as saving has to know it. */
@@ -21,6 +22,8 @@ export interface EditedCustomer {
   isRefused: boolean;
   /** The customer whose draft it is. */
   draftOf: string | null;
+  /** That of the customer itself, to which its contract belongs; none for a new one. */
+  status?: string;
   /** Fields that a draft has still to change; null for all of them. */
   changed: readonly string[] | null;
   /** Former visits, shown in the form in place of a missing remark. */
@@ -49,6 +52,8 @@ export interface OpenedCustomer {
   /** False while nobody can tell whether it has bills or contracts besides those in the form. */
   areFilesKnown: boolean;
   form: CustomerForm;
+  /** What it fills in by itself beside that. */
+  suggested: FormChanges;
   edited: EditedCustomer;
   origin: FormOrigin;
 }
@@ -94,7 +99,8 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   const [bills, contracts] = [files[0] ?? [], files[1] ?? []];
   const history = visitHistory(visits);
   const rest = draftRest(customer);
-  const form = { ...newCustomerForm(rest.visitDate), ...formFromCustomer(customer) };
+  const formOf = (record: Customer) => ({ ...newCustomerForm(rest.visitDate), ...formFromCustomer(record) });
+  const form = formOf({ ...customer, ...rest.beneath });
   const { sitePhotos = { added: [], removed: [] } } = rest;
   const inDraft = (files: readonly CustomerFile[], added: readonly CustomerFile[] = []) => [
     ...files.filter((file) => !rest.removed?.includes(file.id)),
@@ -109,11 +115,13 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
       bills: inDraft(bills, rest.bills),
       contracts: inDraft(contracts, rest.contracts),
     },
+    suggested: isDraft(customer) ? changedFields(formOf(customer), form) : missingIn(form),
     origin: { leadId: rest.leadId, photoRecordId: rest.photoRecordId },
     edited: {
       id,
       isDraft: isDraft(customer),
       isNew,
+      status: isDraft(customer) ? rest.status : form.status,
       isRefused: customer._refused !== undefined,
       draftOf: customer.draft_of || null,
       // Where the customer itself was once made a draft, all of it is still to be written.

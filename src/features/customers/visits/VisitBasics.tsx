@@ -6,7 +6,6 @@ import {
 } from '@/records/vocabulary/vocabularies';
 import { colors, fixed, hues, Icon, iconSize, radius, Section, Segmented, space, Text } from '@/ui';
 
-import type { CustomerForm, FormChanges } from '../form/customerFormState';
 import { useField, useFormFields } from '../form/FormContext';
 import { FormChoice, FormDate, FormField, FormTime, GroupHeading } from '../form/sections/formParts';
 import { QuickFollowUps } from '../form/sections/QuickFollowUps';
@@ -25,7 +24,7 @@ type VisitBasicsProps = {
   customer: FollowupCustomerSummary | null;
   isDateLocked: boolean;
   isReadOnly: boolean;
-  onStatusChange: (status: string, form: CustomerForm) => FormChanges;
+  onStatusChange: (status: string) => void;
 };
 
 /** Whom, how and when, and what came of it. */
@@ -70,7 +69,7 @@ export function VisitBasics({ customer, isDateLocked, isReadOnly, onStatusChange
         </View>
         <FormChoice
           name="status"
-          enter={onStatusChange}
+          choose={onStatusChange}
           label="客户状态"
           options={FORMAL_CUSTOMER_STATUS_OPTIONS}
           placeholder="请选择客户状态"

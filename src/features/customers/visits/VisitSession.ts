@@ -14,13 +14,13 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { showToast } from '@/ui/feedback/toast';
 
 import { askToLeave } from '../form/askToLeave';
-import { type CustomerForm, type FormChanges, isSigned } from '../form/customerFormState';
+import { type CustomerForm, isSigned } from '../form/customerFormState';
 import { FormFields } from '../form/FormFields';
 import { Interruption } from '../form/Interruption';
 import type { Problem } from '../form/saving/validation';
 import { saveVisitForm } from './saveVisit';
 import {
-  chosenVisitStatus,
+  contractOfVisit,
   fieldsFromCustomer,
   fieldsFromVisit,
   type FollowupCustomerSummary,
@@ -241,10 +241,13 @@ export class VisitSession extends Watched<VisitState> {
     this.visitId = String(visit.id);
   }
 
-  /** What a status brings with it; for those who have signed there is more to enter below. */
-  readonly handleStatusChange = (status: string, form: CustomerForm): FormChanges => {
+  /** A signature brings its contract, unless it is stored already, and there is more to enter below. */
+  readonly handleStatusChange = (status: string): void => {
+    const { fields } = this;
+    const stored = [fields.untouched.status, this.current().customer?.status];
+    fields.change({ status });
+    if (!stored.includes(status)) fields.suggest(contractOfVisit(fields.current()));
     if (isSigned(status)) this.screen.scrollToLegalPerson();
-    return chosenVisitStatus(form, status, this.fields.untouched);
   };
 
   readonly refreshVisitLocation = async (): Promise<void> => {

@@ -13,7 +13,6 @@ import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, GREEN_POWER_PERCENT, pricesFrom } from '../form/customerFormState';
-import { withoutTriedContract } from '../form/formRules';
 import type { FollowupCustomerSummary } from './visitForm';
 
 /** What a saved visit writes: itself, and what it changes of its customer. */
@@ -116,9 +115,8 @@ function movesCustomer({ customer, form, hasOwnPlace, isOfVisitAlone }: VisitOrd
 function customerChanges(order: VisitOrder): CustomerFields {
   const { form, untouched } = order;
   const { status, latitude, longitude } = form;
-  const changed = withoutTriedContract(form, untouched);
   return {
-    ...changedFields(customerFrom(changed, status), customerFrom(untouched, status), FIELDS_TOGETHER),
+    ...changedFields(customerFrom(form, status), customerFrom(untouched, status), FIELDS_TOGETHER),
     ...(movesCustomer(order) && { latitude, longitude }),
   };
 }

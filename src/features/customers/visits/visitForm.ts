@@ -4,8 +4,8 @@ import { readStoredList } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 
-import { type CustomerForm, type FormChanges, isSigned, newCustomerForm } from '../form/customerFormState';
-import { chosenStatus } from '../form/formRules';
+import { type CustomerForm, type FormChanges, newCustomerForm } from '../form/customerFormState';
+import { signedContract } from '../form/formRules';
 import { formFromCustomer } from '../form/loadedForm';
 
 /**
@@ -20,6 +20,7 @@ export interface FollowupCustomerSummary {
   contact_name: string;
   phone: string;
   region: string;
+  status: string;
   address: string;
   latitude: number | null;
   longitude: number | null;
@@ -110,6 +111,7 @@ export function summaryOf(customer: Customer): FollowupCustomerSummary {
     contact_name: text('contact_person', 'contact_name') ?? '',
     phone: text('contact_phone', 'phone') ?? '',
     region: text('route', 'region') ?? '',
+    status: statusOf(customer),
     calendar_event_id: text('calendar_event_id'),
   };
 }
@@ -140,14 +142,6 @@ export const placeOf = ({ latitude, longitude, address }: Customer | Visit) => (
   address: address || '',
 });
 
-/** What follows from a status, as in the customer form. Here the renewal has one day. */
-export function chosenVisitStatus(
-  form: CustomerForm,
-  status: string,
-  untouched: CustomerForm,
-  now = new Date(),
-): FormChanges {
-  const changes = chosenStatus(form, status, untouched, now);
-  if (status === untouched.status || !isSigned(status)) return changes;
-  return { ...changes, renewalDate: `${now.getFullYear() + 1}-11-01` };
-}
+/** What comes with a signature, as in the customer form. Here the renewal has one day. */
+export const contractOfVisit = (form: CustomerForm, now = new Date()): FormChanges =>
+  signedContract(form, `${now.getFullYear() + 1}-11-01`, now);

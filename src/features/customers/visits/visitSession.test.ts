@@ -32,7 +32,7 @@ import { getPhotoRecords, savePhotoRecords } from '@/records/photos';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import type { FormChanges } from '../form/customerFormState';
-import { chosenVisitStatus, startVisitForm, type VisitParams } from './visitForm';
+import { contractOfVisit, startVisitForm, type VisitParams } from './visitForm';
 import { visitProblem } from './visitProblem';
 import { VisitSession } from './VisitSession';
 
@@ -226,11 +226,10 @@ describe('a new visit', () => {
     const { session, screen, fields } = await opened({ id: hotel.id });
     fields.change({
       content: '第一次',
-      status: '竞品已签约',
       bills: [bill],
       contracts: [{ ...bill, id: 'c1' }],
     });
-    fields.change((form) => chosenVisitStatus(form, '竞品已签约', fields.untouched));
+    session.handleStatusChange('竞品已签约');
     keyValueFaults.fail = (verb, key) => verb === 'set' && key.startsWith('customer_contracts_');
     await session.handleSave();
     expect(said).toEqual(['保存失败']);
@@ -595,8 +594,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
     fields.change({ content: '问了价格', followUpDate: tomorrow });
-    for (const status of ['我方已签约', '有意向'])
-      fields.change((form) => session.handleStatusChange(status, form));
+    for (const status of ['我方已签约', '有意向']) session.handleStatusChange(status);
     await session.handleSave();
     const { customer } = await storedCustomers.readCustomer(id);
     expect(customer).toMatchObject({ status: '有意向', follow_up_date: tomorrow });
@@ -610,7 +608,8 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     const visitWith = async (changes: FormChanges) => {
       const { session, fields } = await opened({ id });
       fields.change({ content: '谈了价格', followUpDate: tomorrow });
-      fields.change((form) => ({ ...session.handleStatusChange(changes.status!, form), ...changes }));
+      session.handleStatusChange(changes.status!);
+      fields.change(changes);
       await session.handleSave();
       return storedCustomers.readCustomer(id).then(({ customer }) => customer);
     };
@@ -641,7 +640,8 @@ const complete = {
   followUpDate: tomorrow,
 };
 const signed = {
-  ...chosenVisitStatus(complete, '我方已签约', startVisitForm({})),
+  ...contractOfVisit({ ...complete, status: '我方已签约' }),
+  status: '我方已签约',
   contactName: '刘洋',
   phone: '13800138000',
   legalPersonName: '马海涛',
@@ -667,9 +667,8 @@ it.each([
 
 it('a signed customer starts with the usual contract, but keeps the prices that are there', () => {
   expect(
-    chosenVisitStatus({ ...complete, flatPrice: '0.3' }, '我方已签约', complete, new Date(2025, 4, 6)),
+    contractOfVisit({ ...complete, status: '我方已签约', flatPrice: '0.3' }, new Date(2025, 4, 6)),
   ).toEqual({
-    status: '我方已签约',
     contractDate: '2025-05-06',
     contractExpiryDate: '2026-12-31',
     renewalDate: '2026-11-01',

@@ -10,10 +10,12 @@ export interface DraftRest {
   photoRecordId?: string;
   /** That of a note or photo in it, or one that was chosen; else its visit is of the day on which it is finished. */
   visitDate?: string;
+  /** The status that the customer has, whatever the draft makes of it. */
+  status?: string;
   /** Names of the fields that the user has changed of a customer that exists. */
   changed?: readonly string[];
-  /** Those of them that the form has not filled in by itself. */
-  entered?: readonly string[];
+  /** What stood in the fields that the form has filled in by itself: it comes back when the status changes. */
+  beneath?: CustomerFields;
   sitePhotos?: ListChange<string>;
   /** Those that the customer does not have yet. */
   bills: readonly CustomerFile[];
@@ -44,12 +46,19 @@ export function addedTo(earlier: CustomerFields, later: CustomerFields): Custome
   const [before, rest] = [draftRest(earlier), draftRest(later)];
   const { changed, sitePhotos = { added: [], removed: [] } } = rest;
   if (!changed) return later;
-  const replaced = new Set(rest.entered);
+  const replaced = new Set(changed);
   // Another address is another place.
   if (replaced.has('address')) POSITION.forEach((name) => replaced.add(name));
   // A draft that names no changed fields has still to write all of them.
   const isHeld = (name: string) => !replaced.has(name) && (before.changed?.includes(name) ?? true);
-  const held = Object.entries(earlier).filter(([name]) => isHeld(STANDS_FOR[name] ?? name));
+  // What was filled in with a status stays where that status does.
+  const isEarlierStatus = isHeld('status');
+  const { beneath: filled = {} } = isEarlierStatus ? before : rest;
+  const left = Object.entries(filled).filter(([name]) => !replaced.has(name) && !isHeld(name));
+  const beneath = Object.fromEntries(left);
+  const held = Object.entries(earlier).filter(
+    ([name]) => isHeld(STANDS_FOR[name] ?? name) || (isEarlierStatus && name in beneath),
+  );
   const photos = before.sitePhotos
     ? withListChange(readSitePhotos(later.site_photos), before.sitePhotos, String)
     : withListChange(readSitePhotos(earlier.site_photos), sitePhotos, String);
@@ -57,6 +66,7 @@ export function addedTo(earlier: CustomerFields, later: CustomerFields): Custome
     ...before,
     ...rest,
     changed: before.changed && [...new Set([...before.changed, ...changed])],
+    beneath,
     sitePhotos: before.sitePhotos && {
       added: joined(before.sitePhotos.added, sitePhotos.added),
       removed: joined(before.sitePhotos.removed, sitePhotos.removed),
@@ -70,6 +80,7 @@ export function addedTo(earlier: CustomerFields, later: CustomerFields): Custome
   const { lastSavedAt } = later;
   return {
     ...later,
+    ...(isEarlierStatus && rest.beneath),
     ...Object.fromEntries(held),
     site_photos: writeSitePhotos(photos),
     draft_rest,

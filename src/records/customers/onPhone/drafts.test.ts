@@ -14,7 +14,7 @@ import {
   saveLocalCustomers,
   updateLocalCustomer,
 } from '..';
-import { addedTo } from './draftChanges';
+import { addedTo, draftRest } from './draftChanges';
 
 const company = await companyForTests();
 const [WANG, LI] = ['13900000005', '13900000006'];
@@ -116,8 +116,23 @@ it.each([
   expect(await phones()).toHaveLength(count);
 });
 
+it.each([
+  ['phone', '2026-12-29', { contract_date: '2025-03-01' }],
+  ['status', '2025-03-01', {}],
+  ['contract_date', '2025-03-01', {}],
+])(
+  'of a renewal in a draft, a later one that changes the %s leaves the contract of %s',
+  (name, day, beneath) => {
+    const files = { bills: [], contracts: [], hasNewNote: false };
+    const renewal = { changed: ['status'], beneath: { contract_date: '2025-03-01' }, ...files };
+    const later = { contract_date: '2025-03-01', draft_rest: { changed: [name], ...files } };
+    const both = addedTo({ contract_date: '2026-12-29', draft_rest: renewal }, later);
+    expect([both.contract_date, draftRest(both).beneath]).toEqual([day, beneath]);
+  },
+);
+
 it('a later draft keeps what an older version has stored of the first', () => {
-  const draft_rest = { bills: [], contracts: [], hasNewNote: false, changed: ['phone'], entered: ['phone'] };
+  const draft_rest = { bills: [], contracts: [], hasNewNote: false, changed: ['phone'] };
   const later = { phone: '2', remark: '', draft_rest };
   expect(addedTo({ phone: '1', remark: '先写的' }, later)).toMatchObject({ phone: '2', remark: '先写的' });
 });

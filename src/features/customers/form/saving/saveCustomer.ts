@@ -26,7 +26,6 @@ import { getCalendarSyncMap, isSynced, noteAgreed, readFollowUpState, settles } 
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, regionOf } from '../customerFormState';
-import { withoutTriedContract } from '../formRules';
 import { type EditedCustomer, type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 import { placeCustomer } from './place';
@@ -58,9 +57,8 @@ export interface SaveResult {
 /** Fails when the customer could not be stored; then nothing is. Null when the user has given a doubled one up. */
 export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | null> {
   const sitePhotos = await keptAddresses(order.form.sitePhotos);
-  const form = { ...withoutTriedContract(order.form, order.untouched), sitePhotos };
-  const save = { ...order, form, savedAt: new Date().toISOString() };
-  const { edited, operator, newId, doubts } = save;
+  const save = { ...order, form: { ...order.form, sitePhotos }, savedAt: new Date().toISOString() };
+  const { edited, form, operator, newId, doubts } = save;
   const [fields, entries, parts] = [fieldsOf(save), entriesOf(save), partsOf(save)];
   const nextVisitDate = plannedDay(save);
   const status = await statusOf(save, fields);

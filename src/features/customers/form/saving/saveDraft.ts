@@ -1,9 +1,9 @@
+import { changedFields } from '@/records/base/changes';
 import type { CustomerFile } from '@/records/base/types';
 import { type DraftRest, saveDraftCustomer } from '@/records/customers';
 import { keptAddresses } from '@/records/files/keptFiles';
 
 import { draftFrom, type FormChanges } from '../customerFormState';
-import { withoutTriedContract } from '../formRules';
 import { type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
@@ -15,18 +15,17 @@ async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
 interface DraftOrder extends FormChange {
   /** The day of the visit was chosen, or came with the draft. */
   isDated: boolean;
+  /** What stood in the fields that the form has filled in by itself. */
+  beneath: FormChanges;
 }
 
-/** Keeps an unfinished form on the phone; `suggested` is what it has filled in by itself. Fails when it could not be stored. */
+/** Keeps an unfinished form on the phone. Fails when it could not be stored. */
 export async function saveCustomerFormDraft(
-  { form: given, untouched, edited, hasPlanned, isDated }: DraftOrder,
-  suggested: FormChanges,
+  { form: given, untouched, edited, hasPlanned, isDated, beneath }: DraftOrder,
   origin: FormOrigin,
 ): Promise<void> {
-  const form = {
-    ...withoutTriedContract(given, untouched),
-    sitePhotos: await keptAddresses(given.sitePhotos),
-  };
+  const form = { ...given, sitePhotos: await keptAddresses(given.sitePhotos) };
+  const plain = { ...form, ...beneath };
   const change = { form, untouched, edited, hasPlanned };
   const { sitePhotos, bills, contracts } = fileChanges(change);
   const hasOwnDay = isDated || isNewNote(change) || sitePhotos.added.length > 0;
@@ -35,10 +34,11 @@ export async function saveCustomerFormDraft(
     visitDate: hasOwnDay ? form.visitDate : undefined,
     ...(edited?.changed &&
       !edited.isNew && {
-        changed: Object.keys(recordChanges(change)),
-        entered: Object.keys(recordChanges({ ...change, untouched: { ...untouched, ...suggested } })),
+        changed: Object.keys(recordChanges({ ...change, form: plain })),
         sitePhotos,
       }),
+    status: edited?.status,
+    beneath: changedFields(draftFrom(plain), draftFrom(form)),
     bills: await kept(bills.added),
     contracts: await kept(contracts.added),
     removed: [...bills.removed, ...contracts.removed].map(({ id }) => id),

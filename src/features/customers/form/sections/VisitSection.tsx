@@ -12,14 +12,14 @@ import { space, SwitchRow } from '@/ui';
 
 import { isSigned } from '../customerFormState';
 import { useField, useFormFields, useFormView } from '../FormContext';
-import { chooseStatus } from '../formRules';
 import { FormChoice, FormDate, FormField, FormSection, FormText, FormTime, GroupHeading } from './formParts';
 import { NoteField } from './NoteField';
 import { QuickFollowUps } from './QuickFollowUps';
 import { SigningFields } from './SigningFields';
 
-export function VisitSection({ needsNote }: { needsNote: boolean }) {
-  const fields = useFormFields();
+type VisitSectionProps = { needsNote: boolean; onStatusChange: (status: string) => void };
+
+export function VisitSection({ needsNote, onStatusChange }: VisitSectionProps) {
   const status = useField('status');
   const view = useFormView();
   // The status brings and takes fields above itself too.
@@ -36,9 +36,9 @@ export function VisitSection({ needsNote }: { needsNote: boolean }) {
       <FormDate name="visitDate" label="拜访日期" placeholder="请选择拜访日期" />
       <FormChoice
         name="status"
-        enter={(value) => {
+        choose={(value) => {
           view.hold('status');
-          return chooseStatus(fields, value);
+          onStatusChange(value);
         }}
         label="客户状态"
         required

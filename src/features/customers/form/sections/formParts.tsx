@@ -90,9 +90,12 @@ export function FormText({ name, enter, next, narrow, wrapperStyle, ...field }: 
 }
 
 export type FormChoiceProps = Bound &
-  Pick<CustomDropdownProps, 'label' | 'required' | 'options' | 'placeholder'>;
+  Pick<CustomDropdownProps, 'label' | 'required' | 'options' | 'placeholder'> & {
+    /** In the place of `enter`, where more than fields follows from the choice. */
+    choose?: (value: string) => void;
+  };
 
-export function FormChoice({ name, enter, ...field }: FormChoiceProps) {
+export function FormChoice({ name, enter, choose, ...field }: FormChoiceProps) {
   const { value, error, change } = useBound({ name, enter });
   return (
     <FieldPlace name={name}>
@@ -102,7 +105,7 @@ export function FormChoice({ name, enter, ...field }: FormChoiceProps) {
         // A chosen value is no deviation here, as it is in a filter.
         defaultValue={value}
         // Tapped again, the status would bring back the contract that the user has just renewed.
-        onValueChange={(chosen) => chosen !== value && change(chosen)}
+        onValueChange={(chosen) => chosen !== value && (choose ?? change)(chosen)}
         containerStyle={styles.dropdown}
         triggerStyle={error ? styles.wrong : undefined}
       />
