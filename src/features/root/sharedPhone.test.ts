@@ -17,9 +17,9 @@ import {
   readInterrupted,
   readListedLines,
   readLocalCustomersRaw,
-  rememberLines,
   saveDraftCustomer,
 } from '@/records/customers';
+import { addListedLines } from '@/records/customers/lists/listedLines';
 import {
   addLocalAppointment,
   addLocalOutcallCustomer,
@@ -50,8 +50,7 @@ const STORES: Record<string, [leave: (text: string) => unknown, read: () => Prom
     async () => [(await readInterrupted<{ text: string }>(['new']))?.content.text],
   ],
   'lines of lists': [
-    (text) =>
-      rememberLines([{ shop_sign_name: text }], [{ id: text, shop_sign_name: text } as never], 'list'),
+    (text) => addListedLines(() => [{ id: text, line: text }]),
     async () => (await readListedLines()).map(({ id }) => id),
   ],
   leads: [

@@ -1,6 +1,7 @@
 import { reasonOf } from '@/core/lib/errors';
 import { grouped } from '@/core/lib/groups';
 import { isRecord } from '@/core/lib/json';
+import { presentAccount } from '@/core/session/account';
 import { getNetUser } from '@/core/session/netToken';
 import { mayReviewRequests } from '@/core/session/roles';
 import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
@@ -9,10 +10,10 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { knownAmong, type ListKind, rememberLines } from './lists/knownCustomers';
+import { knownAmong, linesToldFirst, type ListKind } from './lists/knownCustomers';
 import { nameOf } from './lists/likeness';
 import { differingLines, lineText, newcomerMaker, withoutRepeated } from './lists/listAdditions';
-import { readListedLines } from './lists/listedLines';
+import { addListedLines, readListedLines } from './lists/listedLines';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './onBackend/networkCustomers';
 import { placeOrders } from './onBackend/saving';
 import { readAllCustomers } from './reading';
@@ -38,6 +39,26 @@ const isSought =
     if (owner.type === 'team') return String(teamId) === owner.teamId;
     return owner.type === 'self' || String(groupId) === owner.groupId;
   };
+
+/**
+ * After a list has come in, for the next time that it comes. `isTheirs` tells among whom its lines were looked for. Never
+ * fails: the customers are stored.
+ */
+export async function rememberLines(
+  rows: readonly Fields[],
+  kind: ListKind,
+  isTheirs: (customer: Customer) => boolean = () => true,
+): Promise<void> {
+  try {
+    const account = await presentAccount();
+    const customers = (await readAllCustomers()).filter(isTheirs);
+    // On a slow line that takes long, and a colleague may use the phone by now.
+    if ((await presentAccount()) !== account) return;
+    await addListedLines((known) => linesToldFirst(rows, customers, kind, known));
+  } catch (error) {
+    console.warn('[customers] 名单未能记录:', error);
+  }
+}
 
 /** Answers why the backend has refused some of them. */
 async function makeOneByOne(
@@ -76,10 +97,10 @@ export async function importToBackend(
   const isTheirs = isOfAll ? isSought(owner) : isOwnedBy(owner, user?.id);
   const fileKind = isBackup ? 'list' : kind;
   const listed = isBackup ? [] : await readListedLines();
-  const { known, guessed } = knownAmong(rows, present.filter(isTheirs), fileKind, listed);
+  const { known } = knownAmong(rows, present.filter(isTheirs), fileKind, listed);
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
   // Out of a backup of the offline edition they have other ids here.
-  const customerOf = (row: Fields) => (isBackup && byOrigin.get(originOf(row))) || known.get(row);
+  const customerOf = (row: Fields) => (isBackup && byOrigin.get(originOf(row))) || known.get(row)?.customer;
   const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
   // A team or group can't be given a single customer, and a colleague only by who manages them.
   const takesSingles = owner.type === 'self' || (owner.type === 'user' && isManager);
@@ -108,20 +129,21 @@ export async function importToBackend(
     newcomer(row),
   );
 
-  const answer =
-    batch.length > 0
-      ? await importNetCustomers(batch, owner, { mode }).finally(clearNetCustomersCache)
-      : { imported: 0, updated: 0, failed: [] };
-  const refused = await makeOneByOne(single, owner.type === 'user' ? owner.userId : user?.id);
-  const left = (ways.get('refuse') ?? []).map((row) => `${lineText(row)}：同名客户只能导入一个`);
+  try {
+    const answer =
+      batch.length > 0
+        ? await importNetCustomers(batch, owner, { mode }).finally(clearNetCustomersCache)
+        : { imported: 0, updated: 0, failed: [] };
+    const refused = await makeOneByOne(single, owner.type === 'user' ? owner.userId : user?.id);
+    const left = (ways.get('refuse') ?? []).map((row) => `${lineText(row)}：同名客户只能导入一个`);
 
-  const remember = async () => rememberLines(rows, (await readAllCustomers()).filter(isTheirs), fileKind);
-  // Nobody waits for that: on a slow line the customers take long to come.
-  if (!isBackup) remember().catch(() => undefined);
-
-  const { updated = 0 } = answer;
-  const imported = answer.imported + single.length - refused.length;
-  const failed = [...answer.failed, ...refused, ...left];
-  const skipped = rows.length - imported - updated - failed.length;
-  return { imported, updated, skipped, failed, differing: differingLines(guessed) };
+    const { updated = 0 } = answer;
+    const imported = answer.imported + single.length - refused.length;
+    const failed = [...answer.failed, ...refused, ...left];
+    const skipped = rows.length - imported - updated - failed.length;
+    return { imported, updated, skipped, failed, differing: differingLines(known.values()) };
+  } finally {
+    // Also when the answer is lost: the customers may be there. Nobody waits for it, since on a slow line they take long to come.
+    if (!isBackup) void rememberLines(rows, fileKind, isTheirs);
+  }
 }

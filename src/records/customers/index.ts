@@ -9,7 +9,7 @@ import { dropCustomersCopy, writeLocalCustomersRaw } from './onPhone/storedList'
  * both; `onPhone` and `onBackend` do the work of each.
  */
 export * from './customerPick';
-export { importToBackend } from './importing';
+export { importToBackend, rememberLines } from './importing';
 export * from './listFilter';
 export { patchCustomerFields } from './patchCustomerFields';
 export * as storedCustomers from './reading';
@@ -26,7 +26,7 @@ export {
   placeLocalCustomer,
   updateLocalCustomer,
 } from './writing';
-export { compareWithKnown, type ListKind, rememberLines } from './lists/knownCustomers';
+export { compareWithKnown, type ListKind } from './lists/knownCustomers';
 export { forgetListedLines, handListedOver, readListedLines } from './lists/listedLines';
 export { denormNetCustomer, newTimelineBody } from './onBackend/customerMapping';
 export * from './onBackend/networkCustomers';

@@ -126,8 +126,10 @@ async function storeRows(rows: readonly FileRow[], kind: ListKind): Promise<Cust
     const { added, completed, differing } = compareWithKnown(rows, customers, kind, listed);
     if (completed.size > 0) await patchLocalCustomers(completed);
     if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));
-    const lines = rows.map(({ row }) => row);
-    await rememberLines(lines, await readAllCustomers(), kind).catch(console.warn);
+    await rememberLines(
+      rows.map(({ row }) => row),
+      kind,
+    );
     return {
       successCount: added.length,
       completedCount: completed.size,

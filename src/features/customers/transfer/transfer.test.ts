@@ -14,10 +14,12 @@ import {
   addLocalCustomers,
   addLocalVisit,
   deleteLocalCustomer,
+  flushPendingCustomerOps,
   getLocalCustomers,
   type ImportOwner,
   readListedLines,
   readLocalCustomersRaw,
+  rememberLines,
   updateLocalCustomer,
 } from '@/records/customers';
 import { mergeCustomers } from '@/records/duplicates/merge';
@@ -424,6 +426,15 @@ describe('in the offline edition', () => {
     });
   });
 
+  it('tells that customers were stored, also when the phone can not remember their lines', async () => {
+    let isStored = false;
+    keyValueFaults.fail = (operation, key) => {
+      isStored ||= operation === 'set' && key === 'local_customers';
+      return isStored && operation === 'get';
+    };
+    expect(await importFile('a.csv', '门头名称\n甲')).toMatchObject({ successCount: 1, errorCount: 0 });
+  });
+
   it('exports what the filter keeps, with visits and leads, and takes it in again unharmed', async () => {
     const fields = {
       shop_sign_name: '=天山酒店',
@@ -663,17 +674,42 @@ describe('in the network edition', () => {
     expect(await importFile('a.csv', list)).toMatchObject({ successCount: 1 });
   });
 
-  it('knows whom a list was about when it comes again, whatever a colleague has corrected since', async () => {
-    const list = '客户名称,电话,地址\n胡杨渔场,1,依玛乡4村';
-    expect(await importFile('a.csv', list)).toMatchObject({ successCount: 1 });
-    await eventually(async () => expect(await readListedLines()).toHaveLength(1));
-    const [{ id }] = (await getLocalCustomers({ keyword: '胡杨渔场' })) as [Customer];
-    await company.as(ADMIN).put(`/api/v1/customers/${id}`, { shopSignName: '老马鱼塘', contactPhone: '2' });
-    expect(await importFile('a.csv', list)).toMatchObject({
-      successCount: 0,
-      skippedCount: 1,
-      differing: [],
-    });
+  it.each([
+    ['came', 1, () => {}],
+    ['came without an answer', 1, () => company.faults.dropAnswer('POST /api/v1/customers/import', 1)],
+    ['had to wait on the phone', 2, () => company.faults.refuse('POST /api/v1/customers')],
+  ])(
+    'knows the customers of a list again that a colleague has corrected since they %s',
+    async (way, count, disturb) => {
+      const shops = ['1,依玛乡4村', '2,依玛乡5村'].slice(0, count).map((shop) => `${way},${shop}`);
+      const list = ['客户名称,电话,地址', ...shops].join('\n');
+      disturb();
+      await importFile('a.csv', list);
+      await eventually(async () => expect(await readListedLines()).toHaveLength(count));
+      company.faults.clear();
+      await flushPendingCustomerOps();
+      const customers = await getLocalCustomers({ keyword: way });
+      expect(customers).toHaveLength(count);
+      for (const { id } of customers)
+        await company
+          .as(ADMIN)
+          .put(`/api/v1/customers/${id}`, { shopSignName: `老马${id}`, contactPhone: '3' });
+      expect(await importFile('a.csv', list)).toMatchObject({
+        successCount: 0,
+        skippedCount: count,
+        differing: [],
+      });
+    },
+  );
+
+  it('remembers nothing of a list for the colleague who has taken over the phone meanwhile', async () => {
+    await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '交班超市' });
+    const release = company.faults.hold('GET /api/v1/customers');
+    const remembering = rememberLines([{ shop_sign_name: '交班超市' }], 'list');
+    await signInOnPhone(company, people.liNa);
+    release();
+    await remembering;
+    expect(await readListedLines()).toEqual([]);
   });
 
   it('a known customer without an address is only one of the branches that a list tells', async () => {

@@ -2,9 +2,9 @@ import { grouped } from '@/core/lib/groups';
 import { hasValue } from '@/records/base/fields';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import { digestOf, mostAlikeFirst, type Pair, pairsOf, TRAITS } from './likeness';
+import { digestOf, isListed, mostAlikeFirst, type Pair, pairsOf, TRAITS } from './likeness';
 import { differingLines, missingIn, newcomerMaker, withoutRepeated } from './listAdditions';
-import { addListedLines, type ListedLines, readListedLines } from './listedLines';
+import type { ListedLines } from './listedLines';
 
 /** An office's list, or an export that somebody has mended: that has one line for each customer. */
 export type ListKind = 'list' | 'export';
@@ -58,9 +58,9 @@ function unrivalled(pairs: readonly Pair[]): Pair[] {
 const isOfSecondMeter = (pair: Pair): boolean => fits(pair) && pair.meter === 'same';
 
 /**
- * Tells of which customer each line speaks, if of any. A customer has one line of their own, the one that is most like
- * them; any other was copied for somebody new, unless an earlier list had it, too, or it tells a second meter. `known` has
- * all these lines, and `guessed` those that no earlier list had.
+ * Tells of which customer each line speaks, if of any: as an earlier list had it, else where that is sure, else where only
+ * one can be meant. In `own` each customer has one line, the one that is most like them. Any other was copied for somebody
+ * new, unless an earlier list had it, too, or it tells a second meter.
  */
 export function knownAmong(
   rows: readonly CustomerFields[],
@@ -68,61 +68,58 @@ export function knownAmong(
   kind: ListKind,
   listed: ListedLines = [],
 ) {
-  const known = new Map<CustomerFields, Customer>();
-  const own = new Map<CustomerFields, Pair>();
-  const taken = new Set<Customer>();
-  const isFree = ({ row, customer }: Pair) => !known.has(row) && !taken.has(customer);
+  const known = new Map<CustomerFields, Pair>();
+  const own = new Map<Customer, Pair>();
+  const isFree = ({ row, customer }: Pair) => !known.has(row) && !own.has(customer);
   const take = (pair: Pair) => {
     if (!isFree(pair)) return;
-    known.set(pair.row, pair.customer);
-    own.set(pair.row, pair);
-    taken.add(pair.customer);
+    known.set(pair.row, pair);
+    own.set(pair.customer, pair);
   };
-
   const pairs = pairsOf(rows, customers, listed);
-  const listedPairs = pairs.filter(({ listedAs }) => listedAs !== undefined);
+
+  const listedPairs = pairs.filter(isListed);
   mostAlikeFirst(listedPairs).forEach(take);
-  // Who was merged has the lines of both, and of two whom a list names alike the user may have deleted one.
+  // Each line of an earlier list answers for one of this: who was merged has the lines of both, and of two whom a list names
+  // alike the user may have deleted one.
   const unused = grouped(listed, ({ line }) => line);
   for (const { listedAs } of own.values()) unused.get(listedAs!)!.pop();
-  for (const { row, customer, listedAs } of listedPairs)
-    if (!known.has(row) && unused.get(listedAs!)!.pop()) known.set(row, customer);
-  const toldBefore = new Set(known.keys());
+  for (const pair of listedPairs)
+    if (!known.has(pair.row) && unused.get(pair.listedAs!)!.pop()) known.set(pair.row, pair);
 
   mostAlikeFirst(pairs.filter(isSure)).forEach(take);
+
   // An office may list its new customers alone. Then a namesake is somebody else.
-  const fitting = new Set([...listedPairs, ...pairs.filter(fits)].map(({ row }) => row));
+  const fitting = new Set(pairs.filter((pair) => isListed(pair) || fits(pair)).map(({ row }) => row));
   const isOfNew = kind === 'list' && fitting.size < rows.length / 2;
   // Among the lines of an export that have an ID one without it is new.
   const hasIds = kind === 'export' && rows.some(({ id }) => hasValue(id));
   const possible = pairs.filter((pair) => !hasIds && isFree(pair) && isPossible(pair, kind, isOfNew));
   unrivalled(possible).forEach(take);
 
-  for (const { row, customer } of pairs.filter(isOfSecondMeter))
-    if (!known.has(row)) known.set(row, customer);
-  const guessed = [...known].filter(([row]) => !toldBefore.has(row));
-  return { own, known, guessed };
+  for (const pair of pairs.filter(isOfSecondMeter)) if (!known.has(pair.row)) known.set(pair.row, pair);
+  return { known, own };
 }
 
-/** After an import, with all customers whom the file has told. Who only may be meant is asked about again. */
-export async function rememberLines(
+/** The lines that no list had before, with their customers. Who only may be meant is asked about again. */
+export function linesToldFirst(
   rows: readonly CustomerFields[],
   customers: readonly Customer[],
   kind: ListKind,
-): Promise<void> {
-  const { own } = knownAmong(rows, customers, kind, await readListedLines());
-  const toldFirst = [...own.values()].filter(
-    (pair) => pair.listedAs === undefined && pair.name === 'same' && isSure(pair),
-  );
-  await addListedLines(toldFirst.map(({ row, customer }) => ({ id: customer.id, line: digestOf(row) })));
+  listed: ListedLines,
+): ListedLines {
+  const { known } = knownAmong(rows, customers, kind, listed);
+  return [...known.values()]
+    .filter((pair) => !isListed(pair) && pair.name === 'same' && isSure(pair))
+    .map(({ row, customer }) => ({ id: customer.id, line: digestOf(row) }));
 }
 
 /** What a line adds to its customer. A number that an earlier list told, too, was deleted by the user. */
-function additionsOf({ customer, name, listedAs }: Pair, row: CustomerFields): CustomerFields {
+function additionsOf(pair: Pair, row: CustomerFields): CustomerFields {
   // A line with another name may tell of somebody new after all.
-  if (name !== 'same' && listedAs === undefined) return {};
-  const missing = Object.entries(missingIn(customer, row));
-  return Object.fromEntries(missing.filter(([field]) => listedAs === undefined || !TRAITS.includes(field)));
+  if (pair.name !== 'same' && !isListed(pair)) return {};
+  const missing = Object.entries(missingIn(pair.customer, row));
+  return Object.fromEntries(missing.filter(([field]) => !isListed(pair) || !TRAITS.includes(field)));
 }
 
 /** What becomes of the lines of a list: new customers, and what the others add to those who are there already. */
@@ -134,16 +131,17 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
 ) {
   const told = withoutRepeated(lines);
   const rows = told.map(({ row }) => row);
-  const { own, known, guessed } = knownAmong(rows, customers, kind, listed);
+  const { known, own } = knownAmong(rows, customers, kind, listed);
   // A branch whose line was copied in an export has no position: the line tells that of the first shop.
   const newcomer = newcomerMaker(customers);
   const additions = [...own.values()].map(
     (pair) => [pair.customer.id, additionsOf(pair, newcomer(pair.row))] as const,
   );
   const completed = new Map(additions.filter(([, fields]) => Object.keys(fields).length > 0));
-  const asCompleted = guessed.map(
-    ([row, customer]) => [row, { ...customer, ...completed.get(customer.id) }] as const,
-  );
+  const asCompleted = [...known.values()].map((pair) => ({
+    ...pair,
+    customer: { ...pair.customer, ...completed.get(pair.customer.id) },
+  }));
   const added = told.filter(({ row }) => !known.has(row));
   return {
     added: added.map((line) => ({ ...line, row: newcomer(line.row) })),

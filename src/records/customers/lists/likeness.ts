@@ -143,6 +143,8 @@ export interface Pair {
   isOwnMeter: boolean;
 }
 
+export const isListed = ({ listedAs }: Pair): boolean => listedAs !== undefined;
+
 /** The lines with all customers who share a name, number, house, meter or ID with them, or whom an earlier list told so. */
 export function pairsOf(
   rows: readonly CustomerFields[],

@@ -3,7 +3,7 @@ import { hasValue, trimmedText } from '@/records/base/fields';
 import { valueTime } from '@/records/base/fieldTimes';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import { isToldOtherwise, nameOf } from './likeness';
+import { isListed, isToldOtherwise, nameOf, type Pair } from './likeness';
 
 /** A line of a list in words by which it is told apart from others of its name. */
 export const lineText = (row: CustomerFields): string =>
@@ -11,11 +11,11 @@ export const lineText = (row: CustomerFields): string =>
     .filter(Boolean)
     .join(' ');
 
-/** The lines that differ from what is known of the customer: the user sees whether they tell of somebody new. */
-export const differingLines = (known: Iterable<readonly [CustomerFields, Customer]>): string[] =>
+/** The new lines that differ from what is known of the customer: the user sees whether they tell of somebody new. */
+export const differingLines = (known: Iterable<Pair>): string[] =>
   [...known]
-    .filter(([row, customer]) => isToldOtherwise(customer, row))
-    .map(([row, customer]) => `${lineText(row)}（已有：${lineText(customer)}）`);
+    .filter((pair) => !isListed(pair) && isToldOtherwise(pair.customer, pair.row))
+    .map(({ row, customer }) => `${lineText(row)}（已有：${lineText(customer)}）`);
 
 /** A list may hold a line twice. But three lines that say only "加油站" are three stations. */
 export function withoutRepeated<Line extends { row: CustomerFields }>(lines: readonly Line[]): Line[] {
