@@ -6,12 +6,11 @@ import { dropCustomersCopy, writeLocalCustomersRaw } from './onPhone/storedList'
 /**
  * Customers, for every screen and in both editions: on the phone offline, on the backend in the network edition. There
  * drafts stay on the phone, and what finds no network waits in a queue and counts as saved. The files beside this one serve
- * both; `onPhone` and `onBackend` do the work of each.
+ * both; `onPhone` and `onBackend` do the work of each, by the rules in `visitRules` and `lists`.
  */
 export * from './customerPick';
 export { importToBackend, rememberLines } from './importing';
 export * from './listFilter';
-export { patchCustomerFields } from './patchCustomerFields';
 export * as storedCustomers from './reading';
 export { isCustomerGone } from './reading';
 export * from './shown';
@@ -23,6 +22,7 @@ export {
   batchDeleteLocalCustomers,
   deleteLocalCustomer,
   onDraftCompleted,
+  patchCustomerFields,
   placeLocalCustomer,
   updateLocalCustomer,
 } from './writing';

@@ -1,11 +1,13 @@
 import { messageOf } from '@/core/lib/errors';
 import { presentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
+import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { kindOf, type Part, type PartFailure } from '@/records/queue';
 
 import type { CustomerOrder, SentOrder } from './onBackend/saving';
 import { partsOfChangedVisit } from './onBackend/savingVisits';
+import { readVisitsAtHand } from './onBackend/shownVisits';
 import { madeUpPart, newVisitId } from './onBackend/visitParts';
 import { newOnPhone, patched } from './onPhone/customers';
 import { changeLocalCustomers, readLocalCustomersRaw } from './onPhone/storedList';
@@ -20,11 +22,8 @@ import {
   visited,
 } from './onPhone/visits';
 import { countRowImages } from './onPhone/visitStores';
-import { patchCustomerFields } from './patchCustomerFields';
-import { readVisitsAtHand } from './onBackend/shownVisits';
 import { isMadeUp, madeUpFor } from './visitRules/madeUp';
-import { invalidateVisitsCache } from './visitsCache';
-import { dropDraft, partsFollowing, saveInNetwork } from './writing';
+import { dropDraft, partsFollowing, patchCustomerFields, saveInNetwork } from './writing';
 
 /**
  * Customers that are saved together with visits, files and marks: in the network edition as one save, which waits whole

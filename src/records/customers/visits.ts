@@ -1,5 +1,6 @@
 import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { answerOrHeld } from '@/records/base/answers/lateAnswers';
+import { fetchNetListCached } from '@/records/base/answers/networkListCache';
 import type { Visit, VisitFields } from '@/records/base/types';
 
 import {
@@ -8,6 +9,14 @@ import {
   moveVisitsOnBackend,
   updateVisitOnBackend,
 } from './onBackend/savingVisits';
+import {
+  ALL_VISITS,
+  readAllVisitsOnBackend,
+  readShownVisitsOnBackend,
+  readVisitsOnBackend,
+  readVisitsSoFar,
+  type ShownVisits,
+} from './onBackend/shownVisits';
 import { readMarkedVisitsOnPhone, readVisitsOnPhone } from './onPhone/restoringVisits';
 import {
   addVisitOnPhone,
@@ -17,19 +26,10 @@ import {
   updateVisitOnPhone,
 } from './onPhone/visits';
 import { addImages, countRowImages, readVisitList, readVisitRows } from './onPhone/visitStores';
-import {
-  ALL_VISITS,
-  readAllVisitsOnBackend,
-  readShownVisitsOnBackend,
-  readVisitsOnBackend,
-  readVisitsSoFar,
-  type ShownVisits,
-} from './onBackend/shownVisits';
-import { cachedVisits } from './visitsCache';
 
 /** Contacts with customers (visits on site, calls, recorded changes), in both editions. */
 
-export { invalidateVisitsCache } from './visitsCache';
+export { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 export { withMarkedPictures, withoutMarks } from './onPhone/markedPictures';
 export { readKnownVisits } from './onBackend/shownVisits';
 export {
@@ -38,7 +38,7 @@ export {
   prepareRestoredVisits,
   readMarkedVisitsOnPhone,
 } from './onPhone/restoringVisits';
-export { removeAllVisitLists } from './onPhone/visitStores';
+export { readVisitImagesIn, removeAllVisitLists } from './onPhone/visitStores';
 
 /**
  * One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. On the phone only the
@@ -107,7 +107,9 @@ const emptyWithNote = (error: unknown): Visit[] => {
 export const getAllLocalVisits = (): Promise<Visit[]> => readLocalVisits().catch(emptyWithNote);
 
 const visitsInShort = (isOnPhone: boolean) =>
-  cachedVisits(() => (isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend()));
+  fetchNetListCached('visits', '', () =>
+    isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend(),
+  );
 
 /** As `getAllLocalVisitsCached`, strictly: what cannot be read is an error. */
 export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
@@ -148,4 +150,3 @@ export const countVisitImages = async (ids: readonly string[]): Promise<Readonly
 
 /** Replaces the whole table of the phone, in either edition; customers' own lists stay. */
 export const saveLocalVisits = (visits: readonly Visit[]): Promise<void> => replaceVisitsOnPhone(visits);
-export { readVisitImagesIn } from './onPhone/visitStores';

@@ -45,6 +45,19 @@ export async function updateLocalCustomer(id: string, changes: CustomerFields): 
 }
 
 /**
+ * Changes some fields of a customer and answers it; nothing when there is none. A draft of the network edition stays
+ * one: an update would complete it.
+ */
+export async function patchCustomerFields(
+  id: string,
+  changes: CustomerFields,
+): Promise<Customer | null | undefined> {
+  if (!isLocalOnlyId(id)) return updateLocalCustomer(id, changes);
+  const [patched] = await patchLocalCustomers(new Map([[id, changes]]));
+  return patched;
+}
+
+/**
  * Where the address lies, as it was found: stored at once or not at all, since the customer may have another address by
  * the time that a waiting save arrives.
  */

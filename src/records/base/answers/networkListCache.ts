@@ -115,5 +115,7 @@ export const fetchNetLeadsCached = <Item>(key: string, load: () => Promise<Item[
   fetchNetListCached('leads', key, load);
 export const clearNetCustomersCache = (): void => clearNetListCache('customers');
 export const clearNetLeadsCache = (): void => clearNetListCache('leads');
+/** Lists tell of the visits: copies of them are old, too. */
+export const invalidateVisitsCache = (): void => clearNetListCache('visits');
 
 registerMemoryCache(() => (Object.keys(kinds) as NetListKind[]).forEach(clearNetListCache));

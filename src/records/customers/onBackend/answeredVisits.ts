@@ -1,8 +1,7 @@
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { answeredRecords } from '@/records/base/answers/answeredRecords';
+import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import type { NetTimeline } from '@/records/base/types';
-
-import { invalidateVisitsCache } from '../visitsCache';
 
 /** Visits as the backend has last answered them: without signal, screens show these. */
 export const answeredVisits = answeredRecords<NetTimeline>();

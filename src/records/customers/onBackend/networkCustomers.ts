@@ -2,11 +2,10 @@ import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { withTimeout } from '@/core/lib/async';
 import { getNetUser } from '@/core/session/netToken';
-import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
+import { clearNetCustomersCache, invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import { isRefusal, isUnanswered, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 import type { Customer, NetCustomer, NetCustomerBody } from '@/records/base/types';
 
-import { invalidateVisitsCache } from '../visitsCache';
 import { answeredCustomers, answeredOnMap, noteGone } from './answered';
 import { normNetCustomer } from './customerMapping';
 

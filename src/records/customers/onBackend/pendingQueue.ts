@@ -18,7 +18,7 @@ import {
 
 import { isUnsentId } from '../onPhone/origin';
 import { compared, fieldOf } from './comparison';
-import { findCopy } from './creation';
+import { findCopy } from './copies';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
 import { createNetCustomer, deleteNetCustomer, updateNetCustomer } from './networkCustomers';
 

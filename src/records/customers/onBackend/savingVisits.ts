@@ -1,4 +1,5 @@
 import { presentAccount } from '@/core/session/account';
+import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import { givenFields } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, VisitFields } from '@/records/base/types';
@@ -16,7 +17,6 @@ import {
 } from '@/records/queue';
 
 import { isMadeUp } from '../visitRules/madeUp';
-import { invalidateVisitsCache } from '../visitsCache';
 import { changedTimelineBody, newTimelineBody, normNetTimeline } from './customerMapping';
 import { pendingCustomers } from './pendingQueue';
 import { placeOrder } from './saving';

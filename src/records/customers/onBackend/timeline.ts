@@ -1,9 +1,9 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
+import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import { query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
 import type { NetTimeline } from '@/records/base/types';
 
-import { invalidateVisitsCache } from '../visitsCache';
 import { answeredVisits } from './answeredVisits';
 
 /** The backend's calls for visits: to it they are entries of a customer's timeline. */

@@ -10,7 +10,7 @@ import {
 import type { Customer, CustomerFields, NetCustomer } from '@/records/base/types';
 import { asSavedIn, makesRecord, type Part, presentId, type Save } from '@/records/queue';
 
-import { isCopy } from './creation';
+import { isCopy } from './copies';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
 import {
   CHANGE_PART,

@@ -1,6 +1,7 @@
 import { isRecord } from '@/core/lib/json';
 import { getAppMode } from '@/core/session/connectionMode';
 import { inPieces } from '@/platform/sqlite/pieces';
+import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import { hasValue } from '@/records/base/fields';
 import { decryptList, encryptList } from '@/records/base/piiCrypto';
 import { readStoredList } from '@/records/base/sitePhotos';
@@ -8,7 +9,6 @@ import { timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 
 import { latestVisitTime } from '../visitRules/visitTime';
-import { invalidateVisitsCache } from '../visitsCache';
 import { withMarks, withoutMarks } from './markedPictures';
 import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
 import { noteFinished, unfinishedVisits } from './unfinishedVisits';

@@ -4,7 +4,7 @@ import { UnreadableEntryError } from '@/core/storage/jsonEntry';
 import { parseRows, type Place } from '@/core/storage/jsonRows';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { keyValue } from '@/platform/keyValue';
-import { markListsChanged } from '@/records/base/answers/networkListCache';
+import { invalidateVisitsCache, markListsChanged } from '@/records/base/answers/networkListCache';
 import {
   decryptList,
   decryptRecord,
@@ -22,7 +22,6 @@ import { PicturesOut } from '@/records/base/pictureFiles';
 import { isStorageFull } from '@/records/base/storageFull';
 import type { Customer } from '@/records/base/types';
 
-import { invalidateVisitsCache } from '../visitsCache';
 import { clearCustomerDraft } from './formDraft';
 import { olderVisits } from './visitStores';
 

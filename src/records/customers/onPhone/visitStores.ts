@@ -5,11 +5,10 @@ import { textEntry } from '@/core/storage/textEntry';
 import { isRecord } from '@/core/lib/json';
 import { inPieces } from '@/platform/sqlite/pieces';
 import type { SqliteDatabase, SqlValue } from '@/platform/sqlite/types';
+import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
 import { readStoredList } from '@/records/base/sitePhotos';
 import type { Visit } from '@/records/base/types';
-
-import { invalidateVisitsCache } from '../visitsCache';
 
 /**
  * The offline edition keeps each visit twice: in its customer's own list, which the customer's screens read, and as a
