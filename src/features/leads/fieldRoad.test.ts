@@ -2,10 +2,12 @@ import { expect, it } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
+import { leadColumns, leadFields } from '@/records/base/leadFields';
+import type { Lead } from '@/records/base/leadTypes';
 import { addLocalOutcallCustomer, readLeadList } from '@/records/leads';
 
 import { formOf, type LeadForm, recordOf } from './form/leadForm';
-import { exportCell, HEADERS } from './sheet/columns';
+import { exportCell } from './sheet/columns';
 
 const company = await companyForTests();
 
@@ -18,18 +20,32 @@ const CHOSEN = {
   tags: ['已报价'],
 } as const;
 
+/** The same as another field, or the backend's to say. */
+const OTHERWISE: readonly string[] = [
+  ...['customer_name', 'market_status', 'notes'],
+  ...['owner_user_id', 'team_id', 'group_id', 'created_by', 'created_at', 'updated_at'],
+];
+
 it.each(['offline', 'network'] as const)('no field of a lead is lost on its way: %s', async (edition) => {
   await setAppMode(edition);
   if (edition === 'network') await signInOnPhone(company, '13900000005');
-  const names = Object.keys(formOf(null)) as (keyof LeadForm)[];
-  const typed = Object.fromEntries(names.map((name, at) => [name, `〈${at}〉`]));
-  const form = { ...typed, ...CHOSEN } as unknown as LeadForm;
+  const filled = Object.fromEntries(
+    leadFields.map(([name, { kind }], at) => [name, kind ? at : `〈${at}〉`]),
+  );
+  const form: LeadForm = { ...formOf(filled as Lead), ...CHOSEN, tags: [...CHOSEN.tags] };
+  const given: Partial<Lead> = { ...filled, ...recordOf(form) };
 
-  await addLocalOutcallCustomer(recordOf(form));
+  await addLocalOutcallCustomer(given);
   const lead = (await readLeadList()).leads.find(({ name }) => name === form.name)!;
-  expect.soft(formOf(lead), 'stored').toEqual(form);
+  const kept = leadFields.flatMap(([name, { isOnlyOnBackend }]) =>
+    OTHERWISE.includes(name) || (isOnlyOnBackend && edition === 'offline') ? [] : [name],
+  );
+  const lost = kept.filter((name) => String(lead[name]) !== String(given[name]));
+  expect.soft(lost, 'not stored').toEqual([]);
+  expect.soft(formOf(lead), 'not in the form again').toEqual(form);
 
-  const row = HEADERS.map((header) => exportCell(lead, header));
-  const unwritten = names.filter((name) => !(name in CHOSEN) && !row.includes(form[name] as string));
+  const row = leadColumns.map((column) => exportCell(lead, column));
+  const typed = Object.entries(form).filter(([name]) => !(name in CHOSEN));
+  const unwritten = typed.flatMap(([name, value]) => (row.map(String).includes(String(value)) ? [] : [name]));
   expect.soft(unwritten, 'not exported').toEqual([]);
 });

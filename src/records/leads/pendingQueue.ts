@@ -1,7 +1,8 @@
 import { makeId } from '@/core/lib/ids';
 import { presentAccount } from '@/core/session/account';
 import { lookUp } from '@/records/base/fields';
-import { type Lead, LEAD_FIELD_TITLES, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
+import { LEAD_FIELD_TITLES, LEAD_FIELDS_TOGETHER } from '@/records/base/leadFields';
+import type { Lead } from '@/records/base/leadTypes';
 import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import {
   type Body,

@@ -1,5 +1,6 @@
 import { changedFields, type FilledForm } from '@/records/base/changes';
-import { type Lead, LEAD_FIELDS_TOGETHER } from '@/records/base/leadTypes';
+import { LEAD_FIELDS_TOGETHER } from '@/records/base/leadFields';
+import type { Lead } from '@/records/base/leadTypes';
 import { leadMonthlyKwh, normalizeElectricityUsage, readPositive } from '@/records/vocabulary/usage';
 
 import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';

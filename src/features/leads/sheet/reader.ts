@@ -8,48 +8,32 @@ import {
 import { pickDocuments } from '@/platform/documentPicker';
 import { readPicked } from '@/platform/documentPicker/pickedCopy';
 import { numberOrNull } from '@/records/base/fields';
+import { leadColumns, type SheetFieldName } from '@/records/base/leadFields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import { normalizeLeadUsageClient } from '@/records/vocabulary/usage';
 import { LEAD_ENTRY_STATUSES } from '@/records/vocabulary/vocabularies';
 
-import { type Header, keyOf, normalizeHeader, normalizePriceModeClient } from './columns';
+import { keyOf, normalizeHeader, normalizePriceModeClient } from './columns';
 import { BLANK_SHEET } from './workbooks';
 
-function recordOf(pick: (header: Header) => string, now: string) {
-  const usage = normalizeLeadUsageClient({ monthKwh: pick('月电量(度)'), yearKwh: pick('年电量(度)') });
-  const [status, entry] = [pick('客户状态'), pick('入市状态') || '未入市'];
+function recordOf(row: Record<SheetFieldName, string>, now: string) {
+  const usage = normalizeLeadUsageClient({ monthKwh: row.usage_monthly_kwh, yearKwh: row.usage_raw_kwh });
+  const [status, entry] = [row.customer_status, row.entry_status || '未入市'];
   return {
-    customer_name: pick('客户名称') || pick('工商全称'),
-    company_name: pick('工商全称'),
-    region: pick('地区'),
-    address: pick('详细地址'),
-    phone: pick('联系电话'),
-    legal_person: pick('法人'),
-    contact_person: pick('联系人'),
-    meter_number: pick('电表户号'),
-    power_station: pick('供电所'),
-    industry_type: pick('行业类别'),
+    ...row,
+    customer_name: row.customer_name || row.company_name,
     electricity_usage: usage?.tier ?? '',
     usage_raw_kwh: usage?.rawKwh ?? null,
     usage_monthly_kwh: usage?.monthlyKwh ?? null,
     usage_period: usage?.period ?? '',
-    price_mode: normalizePriceModeClient(pick('计价方式')),
-    fixed_price: pick('固定价'),
-    peak_price: pick('峰价'),
-    flat_price: pick('平价'),
-    valley_price: pick('谷价'),
+    price_mode: normalizePriceModeClient(row.price_mode),
     // An entry status there stands in the wrong column.
     customer_status: !status || LEAD_ENTRY_STATUSES.includes(status) ? '待跟进' : status,
     market_status: entry,
     entry_status: entry,
-    visit_type: pick('拜访方式') || '电话拜访',
-    follow_up_tag: pick('跟进标签'),
-    last_note: pick('备注'),
-    source: pick('来源'),
-    owner_user_id: pick('用户ID(选填)'),
-    owner_name: pick('用户名(选填)'),
-    latitude: numberOrNull(pick('纬度')),
-    longitude: numberOrNull(pick('经度')),
+    visit_type: row.visit_type || '电话拜访',
+    latitude: numberOrNull(row.latitude),
+    longitude: numberOrNull(row.longitude),
     created_at: now,
     updated_at: now,
   };
@@ -100,11 +84,13 @@ function readRows(rows: readonly string[][]): LeadImportResult {
   };
   if (data.length === 0) result.errors.push('表头下面没有数据行，请至少填写 1 行客户信息');
 
+  const places = leadColumns.map((column) => [column.name, keys.indexOf(keyOf(column))] as const);
   const now = new Date().toISOString();
   const seen = new Set<string>();
   data.forEach((row, place) => {
     const skip = (reason: string) => result.errors.push(`第 ${at + place + 2} 行：${reason}，已跳过`);
-    const record = recordOf((header) => row[keys.indexOf(keyOf(header))] ?? '', now);
+    const cells = places.map(([name, column]) => [name, row[column] ?? '']);
+    const record = recordOf(Object.fromEntries(cells) as Record<SheetFieldName, string>, now);
     const key = `${record.customer_name}_${bareNumber(record.phone)}`;
     if (!record.customer_name) skip('客户名称为空');
     else if (seen.has(key)) skip(`重复数据（${record.customer_name}）`);

@@ -13,35 +13,28 @@ import type { LeadImportRecord } from './reader';
 
 export type Visibility = 'self' | 'group';
 
-/** What an import may add to a lead of the same name. Notes, tags and statuses are the salesperson's own work. */
-const FILLED_FIELDS = [
-  'phone',
-  'address',
-  'contact_person',
-  'legal_person',
-  'region',
-  'owner_name',
-  'meter_number',
-  'electricity_usage',
-  'usage_raw_kwh',
-  'usage_monthly_kwh',
-  'usage_period',
-  'power_station',
-  'industry_type',
-  'fixed_price',
-  'peak_price',
-  'flat_price',
-  'valley_price',
-  'latitude',
-  'longitude',
-] as const;
+/** What an import leaves alone in a lead of the same name. Notes, tags and statuses are the salesperson's own work. */
+const LEFT_ALONE: readonly string[] = [
+  'customer_name',
+  'company_name',
+  'last_note',
+  'follow_up_tag',
+  'visit_type',
+  'customer_status',
+  'entry_status',
+  'market_status',
+  'price_mode',
+  'source',
+  'owner_user_id',
+  'created_at',
+  'updated_at',
+] satisfies (keyof LeadImportRecord)[];
 
 const gapsFilled = (lead: Lead, record: LeadImportRecord): Partial<Lead> =>
   Object.fromEntries(
-    FILLED_FIELDS.filter((field) => trimmedText(record[field]) && !trimmedText(lead[field])).map((field) => [
-      field,
-      record[field],
-    ]),
+    Object.entries(record).filter(
+      ([field, value]) => !LEFT_ALONE.includes(field) && trimmedText(value) && !trimmedText(lead[field]),
+    ),
   );
 
 function newLead({

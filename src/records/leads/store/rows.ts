@@ -3,15 +3,15 @@ import type { SqlValue } from '@/platform/sqlite/types';
 import { givenFields, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 
-import { LEAD_COLUMNS, type LeadColumn } from './tables';
+import { LEAD_COLUMNS } from './tables';
 
 export type LeadFields = Partial<Lead>;
-type LeadRow = Record<LeadColumn, SqlValue> & { id: string };
+type LeadRow = Record<string, SqlValue> & { id: string };
 
-const columns = Object.keys(LEAD_COLUMNS) as LeadColumn[];
+const columns = Object.keys(LEAD_COLUMNS);
 
 /** SQLite would write a number in a text column as "13800138000.0". */
-function stored(column: LeadColumn, value: unknown): SqlValue {
+function stored(column: string, value: unknown): SqlValue {
   if (value == null) return null;
   if (typeof value === 'number' && LEAD_COLUMNS[column] === 'REAL') return value;
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
@@ -58,14 +58,13 @@ export function leadRow(lead: LeadFields): LeadRow {
     'usage_raw_kwh',
     'usage_monthly_kwh',
   ];
-  const value = (column: LeadColumn) =>
-    mayBeEmpty.includes(column) ? filled[column] : filled[column] || null;
+  const value = (column: string) => (mayBeEmpty.includes(column) ? filled[column] : filled[column] || null);
   const row = Object.fromEntries(columns.map((column) => [column, stored(column, value(column))]));
   return { ...row, id: trimmedText(lead.id) ? String(lead.id) : makeId('outcall', 7) } as LeadRow;
 }
 
-const FIXED: readonly LeadColumn[] = ['id', 'created_at', 'updated_at'];
-const REQUIRED: readonly LeadColumn[] = ['customer_name', 'name', 'phone'];
+const FIXED: readonly string[] = ['id', 'created_at', 'updated_at'];
+const REQUIRED: readonly string[] = ['customer_name', 'name', 'phone'];
 
 /** The columns that a change sets; null clears one. */
 export function changedColumns(changes: LeadFields): Partial<LeadRow> {

@@ -1,54 +1,35 @@
 import { storeDatabase } from '@/core/storage/database';
 import type { SqliteDatabase, SqlRunner } from '@/platform/sqlite/types';
+import { type LeadFieldName, leadFields } from '@/records/base/leadFields';
 
-/** The phone's leads and, in their older form, the leads' follow-ups: one file, one connection. */
-export const LEAD_COLUMNS = {
-  id: 'TEXT PRIMARY KEY',
+/** Columns that hold more than a text or a number. */
+const DECLARATIONS: Partial<Record<LeadFieldName, string>> = {
   customer_name: 'TEXT NOT NULL',
   phone: 'TEXT NOT NULL',
-  address: 'TEXT',
-  contact_person: 'TEXT',
-  status: "TEXT DEFAULT '未联系'",
-  market_status: "TEXT DEFAULT '未入市'",
-  followup_notes: 'TEXT',
-  last_contact_time: 'TEXT',
-  next_contact_time: 'TEXT',
   created_at: 'TEXT NOT NULL',
   updated_at: 'TEXT NOT NULL',
-  created_by: 'TEXT',
-  latitude: 'REAL',
-  longitude: 'REAL',
-  owner_name: 'TEXT',
-  owner_user_id: 'TEXT',
-  region: 'TEXT',
-  meter_number: 'TEXT',
-  converted_to: 'TEXT',
-  converted_at: 'TEXT',
-  electricity_usage: 'REAL',
-  usage_raw_kwh: 'REAL',
-  usage_monthly_kwh: 'REAL',
-  usage_period: 'TEXT',
-  appointment_date: 'TEXT',
-  visit_type: 'TEXT',
-  legal_person: 'TEXT',
-  power_station: 'TEXT',
-  industry_type: 'TEXT',
-  price_mode: "TEXT DEFAULT '固定价'",
-  fixed_price: 'TEXT',
-  peak_price: 'TEXT',
-  flat_price: 'TEXT',
-  valley_price: 'TEXT',
-  follow_up_tag: 'TEXT',
-  last_note: 'TEXT',
+  // `entry_status` has no default: older rows take their `market_status`.
+  market_status: "TEXT DEFAULT '未入市'",
   customer_status: "TEXT DEFAULT '待跟进'",
-  /** No default: older rows take their `market_status`. */
-  entry_status: 'TEXT',
-  name: 'TEXT',
+  status: "TEXT DEFAULT '未联系'",
+  price_mode: "TEXT DEFAULT '固定价'",
+  electricity_usage: 'REAL',
+};
+
+const columnOf = (name: LeadFieldName, kind?: string) =>
+  DECLARATIONS[name] ?? (kind === 'amount' || kind === 'position' ? 'REAL' : 'TEXT');
+
+/** The phone's leads and, in their older form, the leads' follow-ups: one file, one connection. */
+export const LEAD_COLUMNS: Readonly<Record<string, string>> = {
+  id: 'TEXT PRIMARY KEY',
+  ...Object.fromEntries(
+    leadFields
+      .filter(([, { isOnlyOnBackend }]) => !isOnlyOnBackend)
+      .map(([name, { kind }]) => [name, columnOf(name, kind)]),
+  ),
   /** See `fieldTimes.ts`; JSON. */
   field_times: 'TEXT',
-} as const;
-
-export type LeadColumn = keyof typeof LEAD_COLUMNS;
+};
 
 const FOLLOWUP_COLUMNS = {
   id: 'TEXT PRIMARY KEY',
