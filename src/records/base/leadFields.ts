@@ -14,7 +14,7 @@ interface Field {
   older?: readonly string[];
   /** A text, unless told otherwise. A figure is a number or as it was typed, and 0 is one. */
   kind?: 'figure' | 'amount' | 'position';
-  /** What a lead of the backend has without it, where that is not the empty text or no number. */
+  /** Stands where the backend has told none; else the empty text does, and null for an amount. */
   otherwise?: string | null;
   /** The phone's table has no column for it. */
   isOnlyOnBackend?: true;

@@ -23,13 +23,13 @@ import {
 
 import {
   controlsOf,
-  LeadPhoneField,
   LeadRegionField,
   PriceFields,
   StatusChips,
   UsageBucketField,
 } from '../form/leadControls';
 import type { LeadForm } from '../form/leadForm';
+import { furtherTexts } from '../form/texts';
 import { chosenUsage, LeadEdit } from './LeadEdit';
 import { useSavedMessage } from './useSavedMessage';
 
@@ -93,25 +93,15 @@ function Fields({ form, onChange }: FieldsProps) {
   return (
     <Section>
       <View style={styles.fields}>
-        <TextField label="客户名称" required placeholder="请输入客户名称" {...typed('name')} />
+        <TextField {...typed('name')} />
         <LeadRegionField label="所属地区" {...chosen('region')} />
-        <TextField label="详细地址" placeholder="请输入详细地址" lines={3} {...typed('address')} />
+        <TextField lines={3} {...typed('address')} />
         <View style={styles.pair}>
-          <LeadPhoneField wrapperStyle={styles.half} {...typed('phone')} />
-          <TextField
-            label="法人"
-            placeholder="法人姓名"
-            wrapperStyle={styles.half}
-            {...typed('legal_person')}
-          />
+          <TextField wrapperStyle={styles.half} {...typed('phone')} />
+          <TextField wrapperStyle={styles.half} {...typed('legal_person')} />
         </View>
         <View style={styles.pair}>
-          <TextField
-            label="电表户号"
-            placeholder="电表户号"
-            wrapperStyle={styles.half}
-            {...typed('meter_number')}
-          />
+          <TextField wrapperStyle={styles.half} {...typed('meter_number')} />
           <View style={styles.usage}>
             <UsageBucketField
               none="请选择电量"
@@ -120,12 +110,9 @@ function Fields({ form, onChange }: FieldsProps) {
             />
           </View>
         </View>
-        <TextField label="所属供电所" placeholder="请输入所属供电所" {...typed('power_station')} />
-        <TextField
-          label="行业类别"
-          placeholder="如：加油站 / 纺织服装 / 酒店（选填）"
-          {...typed('industry_type')}
-        />
+        {furtherTexts.map((name) => (
+          <TextField key={name} {...typed(name)} />
+        ))}
         <PriceFields prices={form} onChange={onChange} />
         <StatusChips kind="customer" label="客户状态" {...chosen('customer_status')} />
         <StatusChips kind="entry" label="入市状态" {...chosen('entry_status')} />

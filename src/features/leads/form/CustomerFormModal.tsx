@@ -23,15 +23,9 @@ import {
 } from '@/ui';
 
 import { getTagColor } from '../tags/tagText';
-import {
-  controlsOf,
-  LeadPhoneField,
-  LeadRegionField,
-  PriceFields,
-  StatusChips,
-  UsageBucketField,
-} from './leadControls';
+import { controlsOf, LeadRegionField, PriceFields, StatusChips, UsageBucketField } from './leadControls';
 import { applyUsageNum, formOf, isBegun, type LeadForm, usageSummary } from './leadForm';
+import { furtherTexts } from './texts';
 
 interface CustomerFormModalProps {
   /** Null for a new lead. */
@@ -88,29 +82,19 @@ export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormMod
         <ScrollView contentContainerStyle={styles.page}>
           <ListCard>
             <View style={styles.fields}>
-              <TextField label="客户名称" required placeholder="请输入客户名称" {...typed('name')} />
+              <TextField {...typed('name')} />
               <LeadRegionField {...chosen('region')} />
-              <TextField label="详细地址" placeholder="请输入详细地址" {...typed('address')} />
+              <TextField {...typed('address')} />
               <View style={styles.pair}>
-                <LeadPhoneField wrapperStyle={styles.half} {...typed('phone')} />
-                <TextField
-                  label="法人"
-                  placeholder="法人姓名"
-                  wrapperStyle={styles.half}
-                  {...typed('legal_person')}
-                />
+                <TextField wrapperStyle={styles.half} {...typed('phone')} />
+                <TextField wrapperStyle={styles.half} {...typed('legal_person')} />
               </View>
             </View>
           </ListCard>
           <ListCard>
             <View style={styles.fields}>
               <View style={styles.pair}>
-                <TextField
-                  label="电表户号"
-                  placeholder="电表户号"
-                  wrapperStyle={styles.narrow}
-                  {...typed('meter_number')}
-                />
+                <TextField wrapperStyle={styles.narrow} {...typed('meter_number')} />
                 <View style={styles.wide}>
                   <UsageBucketField none="用电量（月体量）" {...chosen('electricity_usage')} />
                 </View>
@@ -134,12 +118,9 @@ export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormMod
                   </Text>
                 )}
               </View>
-              <TextField label="所属供电所" placeholder="请输入所属供电所" {...typed('power_station')} />
-              <TextField
-                label="行业类别"
-                placeholder="如：加油站 / 纺织服装 / 酒店（选填）"
-                {...typed('industry_type')}
-              />
+              {furtherTexts.map((name) => (
+                <TextField key={name} {...typed(name)} />
+              ))}
               <PriceFields prices={form} onChange={change} />
             </View>
           </ListCard>

@@ -18,11 +18,11 @@ import {
   Segmented,
   space,
   TextField,
-  type TextFieldProps,
 } from '@/ui';
 
 import { LEAD_PRICE_MODES } from '../rules/leadFields';
 import type { LeadForm } from './leadForm';
+import { type TextName, TEXTS } from './texts';
 
 /** The controls that the forms and filters of leads share. */
 
@@ -38,7 +38,7 @@ export function controlsOf(form: LeadForm, change: (changes: Partial<LeadForm>) 
   const onChange = (name: Name) => (value: string) => change({ [name]: value });
   return {
     chosen: (name: Name) => ({ value: form[name], onChange: onChange(name) }),
-    typed: (name: Name) => ({ value: form[name], onChangeText: onChange(name) }),
+    typed: (name: TextName) => ({ ...TEXTS[name], value: form[name], onChangeText: onChange(name) }),
   };
 }
 
@@ -65,21 +65,6 @@ export function LeadRegionField({ label, value, onChange }: Choice) {
         onClose={() => setOpen(false)}
       />
     </>
-  );
-}
-
-/** Leads hold landlines, and sometimes several numbers. */
-const MOST_PHONE_CHARACTERS = 200;
-
-export function LeadPhoneField(field: TextFieldProps) {
-  return (
-    <TextField
-      label="手机号"
-      placeholder="手机号"
-      keypad="phone"
-      maxLength={MOST_PHONE_CHARACTERS}
-      {...field}
-    />
   );
 }
 

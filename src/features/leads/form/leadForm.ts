@@ -5,6 +5,7 @@ import { leadMonthlyKwh, normalizeElectricityUsage, readPositive } from '@/recor
 
 import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
 import { parseTags, serializeTags } from '../tags/tagText';
+import { type TextName, TEXTS } from './texts';
 
 const WAN = 10_000;
 
@@ -26,17 +27,13 @@ function usageOf(lead: Lead | null): { usageNumber: string; usagePeriod: FormPer
 /** The fields of the form, for a lead or for a new one. */
 export function formOf(lead: Lead | null) {
   const text = (field: keyof Lead) => String(lead?.[field] ?? '');
+  const texts = Object.keys(TEXTS).map((name) => [name, text(name)]);
   return {
+    ...(Object.fromEntries(texts) as Record<TextName, string>),
     name: leadName(lead),
     region: text('region'),
-    address: text('address'),
-    phone: text('phone'),
-    legal_person: text('legal_person'),
-    meter_number: text('meter_number'),
     electricity_usage: text('electricity_usage'),
     ...usageOf(lead),
-    power_station: text('power_station'),
-    industry_type: text('industry_type'),
     price_mode: lead?.price_mode || '固定价',
     fixed_price: text('fixed_price'),
     peak_price: text('peak_price'),
