@@ -90,30 +90,27 @@ export function ContactSection({ lead }: Props) {
 }
 
 export function BusinessSection({ lead }: Props) {
-  const meter = lead.meter_number;
-  const facts = [
-    lead.region,
-    lead.power_station,
-    lead.industry_type,
-    usageText(lead),
-    pagePrice(lead),
-    lead.last_note,
+  const { meter_number: meter, last_note: note } = lead;
+  const facts: [icon: IconName, label: string, value?: string | null][] = [
+    ['map-location-dot', '地区', lead.region],
+    ['building', '供电所', lead.power_station],
+    ['industry', '行业类别', lead.industry_type],
+    ['bolt', '用电量', usageText(lead)],
+    ['coins', '签约价', pagePrice(lead)],
   ];
-  if (!meter && !facts.some(Boolean)) return null;
+  if (!meter && !note && !facts.some(([, , value]) => value)) return null;
   return (
     <Section title="业务信息" icon="briefcase">
-      <Row icon="map-location-dot" label="地区" value={lead.region} />
-      <Row icon="building" label="供电所" value={lead.power_station} />
-      <Row icon="industry" label="行业类别" value={lead.industry_type} />
-      <Row icon="bolt" label="用电量" value={usageText(lead)} />
-      <Row icon="coins" label="签约价" value={pagePrice(lead)} />
+      {facts.map(([icon, label, value]) => (
+        <Row key={label} icon={icon} label={label} value={value} />
+      ))}
       {!!meter && (
         <PressedRow icon="gauge" label="电表号" onPress={() => copyAndSay(String(meter), '电表号已复制')}>
           <Text style={styles.shrink}>{meter}</Text>
           <Icon name="copy" size={14} color={hues.primary.strong} />
         </PressedRow>
       )}
-      <Row icon="note-sticky" label="备注" value={lead.last_note} />
+      <Row icon="note-sticky" label="备注" value={note} />
     </Section>
   );
 }
