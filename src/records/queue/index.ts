@@ -8,7 +8,7 @@ export { type Doubt, PATIENCE_MS, sendAgain, type Sent, storeAndSend } from './f
 export { isFresh } from './fresh';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
-export { heldValues } from './overtaken';
+export { overtakenValues } from './overtaken';
 export {
   type Compared,
   isRefusedChange,

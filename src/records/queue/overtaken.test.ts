@@ -64,8 +64,10 @@ it('what a colleague has entered stays until the user decides, and the rest arri
   expect(await app.getLocalVisits(id)).toMatchObject([visit]);
   expect(await app.getLocalCustomer(id)).toMatchObject({ status: '我方已签约', _refused: told[0] });
 
+  await start();
   const [held, ...others] = await waiting();
   expect(others).toEqual([]);
+  expect(app.overtakenValues(held!.parts[0]!)).toBe('客户状态 有意向');
   // He decides on what he was told: one who changes it once more is heard, too.
   await colleague.put(`${CUSTOMERS}/${id}`, { customerStatus: '到期未续约' });
   await expect(app.sendAgain(app.pendingCustomers, held!.key)).rejects.toThrow(
@@ -102,7 +104,7 @@ it('fields that belong together stay together, and the last call is told whoever
   expect(await waiting()).toEqual([]);
 });
 
-it("a note on a lead that is held back doesn't hide the colleague's all the same", async () => {
+it("an overtaken note on a lead doesn't hide the colleague's all the same", async () => {
   const id = await post(LEADS, { name: '天山餐厅', visibility: 'group' });
   await app.getLocalOutcallCustomer(id);
   loseSignal();

@@ -54,13 +54,11 @@ function changedByOthers(
 
 export interface Overtaken {
   /** Waits for its user. He is told the present values: tried again, it gives way only to others. */
-  held: Part;
+  aside: Part;
   /** Goes out at once. */
   left: Part | null;
   reason: string;
 }
-
-const CHANGED = '后来已改为 ';
 
 /** Null when nothing speaks against the change. */
 export function overtakenBy(part: Part, record: object): Overtaken | null {
@@ -70,20 +68,20 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
   const changed = changedByOthers(part, present, compared);
   if (changed.length === 0) return null;
   const names = withGroups(changed, [...compared.together, ...WITH_ADDRESS]);
-  const isHeld = (name: string) => names.has(fieldOf(name) ?? '');
-  const [left = null] = [withFields(part, (name) => !isHeld(name))].flat();
-  const reason = presentValues(changed, present, compared, CHANGED).join('\n');
+  const isAside = (name: string) => names.has(fieldOf(name) ?? '');
+  const [left = null] = [withFields(part, (name) => !isAside(name))].flat();
+  const reason = presentValues(changed, present, compared, '后来已改为 ').join('\n');
   const before = Object.fromEntries(
     Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
   );
-  const [kept] = left ? [withFields({ ...part, key: makeId('change', 9) }, isHeld)].flat() : [part];
-  return { held: { ...kept!, before }, left, reason };
+  const [own] = left ? [withFields({ ...part, key: makeId('change', 9) }, isAside)].flat() : [part];
+  return { aside: { ...own!, before, isOvertaken: true }, left, reason };
 }
 
-/** Of a change that was held back: what its user has entered. Null for all else, and for what no key opens. */
-export function heldValues({ refused }: Pick<Save, 'refused'>, part: Part): string | null {
+/** What the user has entered in an overtaken change. Null for all else, and for what no key opens. */
+export function overtakenValues(part: Part): string | null {
   const { compared } = kindOf(part);
-  if (!compared || !refused?.includes(CHANGED) || withoutSealed(part.data) !== part.data) return null;
+  if (!compared || !part.isOvertaken || withoutSealed(part.data) !== part.data) return null;
   const entered = compared.told(part.data);
   return presentValues(Object.keys(entered), entered, compared).join('；');
 }
@@ -99,7 +97,7 @@ export function withKnown(save: Save, waiting: readonly Save[], open: (save: Sav
     .map(open);
   const view = ofRecord.findLast((other) => other.view)?.view;
   const changes = ofRecord.filter(({ refused }) => refused === undefined).flatMap(({ parts }) => parts);
-  // A remark that was held back hides nothing: told of the colleague's, its user may type over that.
+  // An overtaken remark hides nothing: told of the colleague's, its user may type over that.
   const hidden = Object.fromEntries(
     changes.flatMap(({ kind, data, before = {} }) =>
       Object.keys(kindOf({ kind }).compared?.told(data) ?? {})

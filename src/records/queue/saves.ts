@@ -36,6 +36,8 @@ export interface Part {
   sent?: Body;
   /** Of a change: what its fields held on the backend, as far as this phone knows. */
   before?: Body;
+  /** Of a change: a colleague has changed its fields since, and its user was told. */
+  isOvertaken?: boolean;
   /** Its user has deleted it since; it may have arrived all the same. */
   isUndone?: boolean;
   /** The key of the part that it hangs on: a visit's pictures go with the visit. */

@@ -140,13 +140,13 @@ function withOther(save: Save, part: Part, left: Part | null = null): Save {
 }
 
 /** Makes a part a refused save of its own, which waits for its user and holds up nothing. */
-async function setAside(store: SaveStore, save: Save, part: Part, { held, left, reason }: Overtaken) {
+async function setAside(store: SaveStore, save: Save, part: Part, { aside, left, reason }: Overtaken) {
   const form = openForms.get(save.key);
   // Before the write: the form may stop waiting while that goes on.
-  if (form?.isSecondTry && held.key === save.key) form.refusal = new RefusedError(reason, 409);
-  else form?.failures.push({ kind: part.kind, data: held.data, reason, isKept: !save.isUnstored });
+  if (form?.isSecondTry && aside.key === save.key) form.refusal = new RefusedError(reason, 409);
+  else form?.failures.push({ kind: part.kind, data: aside.data, reason, isKept: !save.isUnstored });
   // The reason may name a telephone number.
-  const own = { key: held.key, parts: [held], view: undefined, refused: encryptField(reason) };
+  const own = { key: aside.key, parts: [aside], view: undefined, refused: encryptField(reason) };
   const isWanted = await rewriteWanted(store, save, part, (present) => [
     { ...present, ...own },
     withOther(present, part, left),
@@ -163,7 +163,7 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error): P
   }
   // A visit doesn't hang on what a newer version of the app has saved beside it.
   if (part.key !== save.key || !isKnown(part))
-    return setAside(store, save, part, { held: part, left: null, reason });
+    return setAside(store, save, part, { aside: part, left: null, reason });
   const form = openForms.get(save.key);
   if (form) form.refusal = error;
   const isKept = !form || form.isSecondTry;

@@ -88,6 +88,10 @@ it('what a colleague has overtaken is told with what its user had typed', async 
     ],
     ['修改：备注 想听方案', '备注后来已改为 联系不上'],
   ]);
+  const [, ofLead] = await readWaitingSaves();
+  company.faults.answer(/^PUT .*leads/, 403, { code: 403, msg: '没有权限' }, 1);
+  await expect(retrySave(ofLead!)).rejects.toThrow('没有权限');
+  expect((await readWaitingSaves())[1]).toEqual({ ...ofLead, refused: '没有权限' });
   const stored = storedEntries.get('pending_customer_ops')!;
   storedEntries.set('pending_customer_ops', stored.replaceAll(/("phone":"enc:v1:)\w{4}/g, '$10000'));
   expect((await readWaitingSaves())[0]!.lines).toEqual(['修改：电话、签约日期、合同价格']);

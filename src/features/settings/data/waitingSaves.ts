@@ -5,9 +5,9 @@ import { pendingLeads } from '@/records/leads';
 import { isLocalUri } from '@/records/photos';
 import {
   type Body,
-  heldValues,
   kindOf,
   makesRecord,
+  overtakenValues,
   type Part,
   type Save,
   type SaveStore,
@@ -50,11 +50,11 @@ const lineOf = ({ kind, data, isUndone }: Part): string =>
   `${isUndone ? '删除' : ''}${WORDS[kind]?.(withoutSealed(data)) ?? '资料'}`;
 
 /** The fields of a change; with what was typed when a colleague has changed them since, so that its user can decide. */
-function changeLine(save: Pick<Save, 'refused'>, part: Part): string | null {
+function changeLine(part: Part): string | null {
   const { compared } = kindOf(part);
   if (!compared) return null;
   const titles = new Set(Object.keys(part.data).flatMap((field) => compared.titleOf(field) ?? []));
-  const changes = heldValues(save, part) ?? [...titles].join('、');
+  const changes = overtakenValues(part) ?? [...titles].join('、');
   return changes ? `修改：${changes}` : '修改资料';
 }
 
@@ -71,7 +71,7 @@ const asWords =
       key,
       kind,
       name: name || '未命名',
-      lines: parts.map((part) => changeLine(save, part) ?? lineOf(part)),
+      lines: parts.map((part) => changeLine(part) ?? lineOf(part)),
       refused,
     };
   };
