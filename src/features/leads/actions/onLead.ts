@@ -3,7 +3,7 @@ import { openAmapNavigation, openAmapSearch } from '@/features/maps';
 import type { Lead } from '@/records/base/leadTypes';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 
 /** What is done with a lead alike from its card and from its own screen. */
 

@@ -16,7 +16,7 @@ import {
   TextField,
 } from '@/ui';
 
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 import { bookAppointment, loadPickerLeads, offeredLeads } from './agenda';
 import { DatePickerModal } from './DatePickerModal';
 

@@ -10,7 +10,7 @@ import {
 } from '@/records/leads';
 import { isCompleted, readReminderList, type Reminder } from '@/records/reminders';
 
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 
 /** Appointments with leads, and beside them the reminders of customers, which can only be read here. */
 export interface AgendaItem extends LocalAppointment {

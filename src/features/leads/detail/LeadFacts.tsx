@@ -23,7 +23,7 @@ import {
   useAddressDialog,
 } from '@/ui';
 
-import { leadEntryStatus, leadName } from '../rules/leadFields';
+import { leadEntryStatus, leadName } from '../rules/nameAndStatus';
 import { copyAndSay } from '../actions/copyAndSay';
 import { callLead, navigateTo } from '../actions/onLead';
 import { pagePrice, usageText } from './leadDetail';

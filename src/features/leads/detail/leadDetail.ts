@@ -2,7 +2,7 @@ import { NoAnswerError } from '@/core/backend/apiClient';
 import type { Lead } from '@/records/base/leadTypes';
 import { readLead, readLeadList } from '@/records/leads';
 
-import { leadEntryStatus, leadName } from '../rules/leadFields';
+import { leadEntryStatus, leadName } from '../rules/nameAndStatus';
 import { labelled } from '../actions/copyAndSay';
 
 interface FoundLead {

@@ -18,7 +18,7 @@ import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
 import { readAuthor } from '../history/author';
-import { leadEntryStatus, leadName } from '../rules/leadFields';
+import { leadEntryStatus, leadName } from '../rules/nameAndStatus';
 import { withPresentTags } from '../tags/presentTags';
 import { getFollowUpTagLib } from '../tags/tagLibrary';
 import { serializeTags } from '../tags/tagText';

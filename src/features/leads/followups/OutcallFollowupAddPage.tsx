@@ -31,7 +31,7 @@ import {
 
 import { useSavedMessage } from '../detail/useSavedMessage';
 import { StatusChips } from '../form/leadControls';
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 import { getTagColor } from '../tags/tagText';
 import { FollowupEntry } from './FollowupEntry';
 import { type FollowupRoute, LeadStrip, useFollowupRoute } from './LeadStrip';

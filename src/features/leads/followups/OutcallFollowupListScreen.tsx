@@ -32,7 +32,7 @@ import {
   TimelineItem,
 } from '@/ui';
 
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 import { loadLeadFollowups, removeFollowup } from './leadFollowups';
 import { type FollowupRoute, LeadStrip, useFollowupRoute } from './LeadStrip';
 import { PartialBanner } from './PartialBanner';

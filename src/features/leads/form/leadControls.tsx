@@ -20,7 +20,7 @@ import {
   TextField,
 } from '@/ui';
 
-import { LEAD_PRICE_MODES } from '../rules/leadFields';
+import { LEAD_PRICE_MODES } from '../rules/nameAndStatus';
 import type { LeadForm } from './leadForm';
 import { type TextName, TEXTS } from './texts';
 

@@ -3,7 +3,7 @@ import { LEAD_FIELDS_TOGETHER } from '@/records/base/leadFields';
 import type { Lead } from '@/records/base/leadTypes';
 import { leadMonthlyKwh, normalizeElectricityUsage, readPositive } from '@/records/vocabulary/usage';
 
-import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
+import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/nameAndStatus';
 import { parseTags, serializeTags } from '../tags/tagText';
 import { type TextName, TEXTS } from './texts';
 

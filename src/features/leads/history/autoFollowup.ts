@@ -1,7 +1,7 @@
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { generateFollowupId, saveCachedFollowup, updateLocalOutcallCustomer } from '@/records/leads';
 
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 import { readAuthor } from './author';
 
 /** What a change of a lead leaves in its history. */

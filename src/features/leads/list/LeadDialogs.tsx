@@ -6,7 +6,7 @@ import { type ActionItem, ActionSheet, hues } from '@/ui';
 
 import { CustomerFormModal } from '../form/CustomerFormModal';
 import { QuickNoteModal } from '../notes/QuickNoteModal';
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 import { TagSheetModal } from '../tags/TagSheetModal';
 import { handleConvertToFormal, handleCopyLead } from './cards/leadActions';
 import { StatusSheetModal } from './cards/StatusSheetModal';

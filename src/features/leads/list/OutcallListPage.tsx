@@ -28,7 +28,7 @@ import {
 } from '@/ui';
 
 import { callLead, navigateTo } from '../actions/onLead';
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 import { useLeadSheet } from '../sheet/useLeadSheet';
 import { defaultFollowUpTags, getFollowUpTagLib } from '../tags/tagLibrary';
 import { BatchBar } from './batch/BatchBar';

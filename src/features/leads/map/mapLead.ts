@@ -4,7 +4,7 @@ import { firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { leadMonthlyKwh } from '@/records/vocabulary/usage';
 
-import { leadEntryStatus } from '../rules/leadFields';
+import { leadEntryStatus } from '../rules/nameAndStatus';
 
 /** A lead as the map holds it. A coordinate of 0, or one that is no number, is null. */
 export interface MapLead extends Lead {

@@ -16,7 +16,7 @@ import {
   TextField,
 } from '@/ui';
 
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 import { changeNoteTemplate, DEFAULT_QUICK_NOTES, readNoteTemplates } from './noteTemplates';
 
 interface QuickNoteModalProps {

@@ -5,7 +5,7 @@ import { getEntryStatusColor, getFollowupRecordStatusColor } from '@/records/voc
 import { Badge, Button, colors, hues, ListCard, radius, space, Text } from '@/ui';
 
 import { KindIcon } from '../followups/KindIcon';
-import { leadEntryStatus } from '../rules/leadFields';
+import { leadEntryStatus } from '../rules/nameAndStatus';
 import { type FollowupRecord, formatDate, tagsText } from './followupRecords';
 
 type GroupCardProps = {

@@ -15,7 +15,7 @@ import { leadUsageBucket } from '@/records/vocabulary/usage';
 
 import { labelled } from '../actions/copyAndSay';
 import { type FollowupView, followupViews, readVisibleFollowups } from '../history/visibleFollowups';
-import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/leadFields';
+import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/nameAndStatus';
 import { parseTags } from '../tags/tagText';
 
 /** The review of all follow-ups: read once, then narrowed and grouped by lead in memory. */

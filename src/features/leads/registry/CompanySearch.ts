@@ -13,7 +13,7 @@ import type { Lead } from '@/records/base/leadTypes';
 import { readLeadList, updateLocalOutcallCustomer } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 
 /** Of entries, ticked or not, and of leads chosen for one lookup. */
 export const MOST_LOOKUPS = 5;

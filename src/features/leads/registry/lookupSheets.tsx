@@ -18,7 +18,7 @@ import {
   Text,
 } from '@/ui';
 
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 import { leadsNamed } from './CompanySearch';
 
 type Leads = {

@@ -4,7 +4,7 @@ import { leadColumns, type SheetFieldName } from '@/records/base/leadFields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readPositive as usageNum } from '@/records/vocabulary/usage';
 
-import type { LeadPriceMode } from '../rules/leadFields';
+import type { LeadPriceMode } from '../rules/nameAndStatus';
 
 /** The columns of the lead spreadsheet as the export writes them and the import finds them again. */
 

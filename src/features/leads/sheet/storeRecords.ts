@@ -8,7 +8,7 @@ import {
   updateLocalOutcallCustomers,
 } from '@/records/leads';
 
-import { normName, leadName } from '../rules/leadFields';
+import { normName, leadName } from '../rules/nameAndStatus';
 import type { LeadImportRecord } from './reader';
 
 export type Visibility = 'self' | 'group';

@@ -8,7 +8,7 @@ import {
   LEAD_ENTRY_STATUSES,
 } from '@/records/vocabulary/vocabularies';
 
-import { leadCustomerStatus, leadEntryStatus } from '../rules/leadFields';
+import { leadCustomerStatus, leadEntryStatus } from '../rules/nameAndStatus';
 import { parseTags } from '../tags/tagText';
 
 /** One row of a distribution. */

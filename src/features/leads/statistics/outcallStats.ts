@@ -8,7 +8,7 @@ import { NOBODY, type Viewer } from '@/records/people/viewer';
 import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 
 import type { VisibleFollowups } from '../history/visibleFollowups';
-import { leadEntryStatus } from '../rules/leadFields';
+import { leadEntryStatus } from '../rules/nameAndStatus';
 import { customerStatusOf, type Dimension, dimensionsOf, percentOf, type StatsDim } from './dimensions';
 import { inRange, type StatsRange } from './ranges';
 

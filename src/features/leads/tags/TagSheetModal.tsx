@@ -19,7 +19,7 @@ import {
   Touchable,
 } from '@/ui';
 
-import { leadName } from '../rules/leadFields';
+import { leadName } from '../rules/nameAndStatus';
 import { addFollowUpTag, removeFollowUpTag, renameFollowUpTag } from './tagLibrary';
 import { getTagColor, parseTags } from './tagText';
 

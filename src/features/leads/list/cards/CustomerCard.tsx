@@ -22,7 +22,7 @@ import {
   Touchable,
 } from '@/ui';
 
-import { leadCustomerStatus, leadEntryStatus, leadName } from '../../rules/leadFields';
+import { leadCustomerStatus, leadEntryStatus, leadName } from '../../rules/nameAndStatus';
 import { getTagColor, parseTags } from '../../tags/tagText';
 import type { LastFollowup } from '../lastFollowups';
 import { cardPrice, contactOf, noteLine, usageLine } from './cardTexts';

@@ -2,7 +2,7 @@ import type { Lead } from '@/records/base/leadTypes';
 import { CardDialog, colors, Text } from '@/ui';
 
 import { StatusChips } from '../../form/leadControls';
-import { leadCustomerStatus, leadEntryStatus, leadName } from '../../rules/leadFields';
+import { leadCustomerStatus, leadEntryStatus, leadName } from '../../rules/nameAndStatus';
 
 interface StatusSheetModalProps {
   customer: Lead;

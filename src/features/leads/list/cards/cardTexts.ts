@@ -2,7 +2,7 @@ import { firstFilled, hasValue, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { formatKwh, formatLeadUsageWan, leadMonthlyKwh } from '@/records/vocabulary/usage';
 
-import { leadEntryStatus } from '../../rules/leadFields';
+import { leadEntryStatus } from '../../rules/nameAndStatus';
 import { parseTags } from '../../tags/tagText';
 
 export const contactOf = (lead: Lead): string => lead.contact_person || lead.legal_person || '';

@@ -5,7 +5,7 @@ import { showAlert, showConfirm } from '@/ui/dialogs';
 
 import { copyAndSay } from '../../actions/copyAndSay';
 import { quotedName } from '../../actions/onLead';
-import { leadName } from '../../rules/leadFields';
+import { leadName } from '../../rules/nameAndStatus';
 import { cardAsText } from './cardTexts';
 
 export const handleCopyLead = (lead: Lead): Promise<unknown> =>

@@ -9,7 +9,7 @@ import { quoteRangeTest } from '@/records/vocabulary/quotes';
 import { regionTest } from '@/records/vocabulary/regionFilter';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
-import { normName, leadEntryStatus } from '../../rules/leadFields';
+import { normName, leadEntryStatus } from '../../rules/nameAndStatus';
 import { parseTags } from '../../tags/tagText';
 import { type FollowupSummary, lastContactDay } from '../lastFollowups';
 

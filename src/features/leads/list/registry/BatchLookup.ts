@@ -7,7 +7,7 @@ import { updateLocalOutcallCustomer } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-import { leadName } from '../../rules/leadFields';
+import { leadName } from '../../rules/nameAndStatus';
 import type { LeadList } from '../LeadList';
 import { fillOf } from './LeadLookup';
 

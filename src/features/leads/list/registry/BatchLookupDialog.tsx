@@ -3,7 +3,7 @@ import { FlatList, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { CardDialog, CheckMark, colors, hues, space, Text, Touchable } from '@/ui';
 
-import { leadName } from '../../rules/leadFields';
+import { leadName } from '../../rules/nameAndStatus';
 import { type BatchLookup, type BatchLookupRow, tickedOf } from './BatchLookup';
 
 export function BatchLookupDialog({ lookup }: { lookup: BatchLookup }) {

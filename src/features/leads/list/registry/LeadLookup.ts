@@ -13,7 +13,7 @@ import {
 import type { Lead } from '@/records/base/leadTypes';
 import { updateLocalOutcallCustomer } from '@/records/leads';
 
-import { leadName } from '../../rules/leadFields';
+import { leadName } from '../../rules/nameAndStatus';
 import type { LeadList } from '../LeadList';
 import { pickPrimaryPhone } from './phoneExtraction';
 

@@ -6,7 +6,7 @@ import { type CompanyRow, CompanyRows } from '@/features/lookup/views';
 import type { Lead } from '@/records/base/leadTypes';
 import { CardDialog, colors, hues, Icon, iconSize, Loading, SearchBox, space, Text } from '@/ui';
 
-import { leadName } from '../../rules/leadFields';
+import { leadName } from '../../rules/nameAndStatus';
 import type { LeadLookup } from './LeadLookup';
 import { pickPrimaryPhone } from './phoneExtraction';
 
