@@ -62,6 +62,7 @@ const CASES: [who: string, customer: CustomerFields | null, steps: Step[], store
     ['我方已签约', typedFlatPrice('0.3'), '无意向', '我方已签约'],
     { ...signedToday, ...prices },
   ],
+  ['a new one', null, ['我方已签约', typedFlatPrice('0.21'), '无意向'], { ...none, ...usualPrices }],
   ['a new one', null, ['我方已签约', DRAFT], { ...signedToday, ...usualPrices }],
   ['a new one', null, ['我方已签约', DRAFT, '有意向'], none],
   ['a new one', null, ['我方已签约', typed, DRAFT, '到期未续约'], old],
@@ -133,7 +134,7 @@ async function visitForm(id: string, steps: readonly Step[]) {
       await session.interrupt();
       session = await open();
     } else if (step === ANSWER) await session.load();
-    else if (typeof step === 'string') session.handleStatusChange(step);
+    else if (typeof step === 'string') session.chooseStatus(step);
     else session.fields.change(step);
   }
   await session.handleSave();

@@ -1,6 +1,7 @@
 import { withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { changedFields, refilled } from '@/records/base/changes';
+import { givenFields } from '@/records/base/fields';
 import type { CustomerFile } from '@/records/base/types';
 import { presentId } from '@/records/queue';
 
@@ -83,10 +84,9 @@ export class FormFields extends Watched<CustomerForm> {
 
   /** What a status has filled in goes with that status; what the user has entered stays. */
   withdraw(): void {
+    const { plain, suggested } = this;
     // The region follows from the address.
-    const { region } = this.suggested;
-    const { plain } = this;
-    this.suggested = region === undefined ? {} : { region };
+    this.suggested = givenFields({ region: suggested.region });
     super.change({ ...plain, ...this.suggested });
   }
 

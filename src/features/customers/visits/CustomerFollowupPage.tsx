@@ -91,7 +91,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
                 customer={state.customer}
                 isDateLocked={session.isDateLocked}
                 isReadOnly={isReadOnly}
-                onStatusChange={session.handleStatusChange}
+                onStatusChange={session.chooseStatus}
               />
               <SignedSections isReadOnly={isReadOnly} />
               <VisitSections isReadOnly={isReadOnly} onLocate={session.refreshVisitLocation} />

@@ -242,7 +242,7 @@ export class VisitSession extends Watched<VisitState> {
   }
 
   /** A signature brings its contract, unless it is stored already, and there is more to enter below. */
-  readonly handleStatusChange = (status: string): void => {
+  readonly chooseStatus = (status: string): void => {
     const { fields } = this;
     const stored = [fields.untouched.status, this.current().customer?.status];
     fields.change({ status });

@@ -229,7 +229,7 @@ describe('a new visit', () => {
       bills: [bill],
       contracts: [{ ...bill, id: 'c1' }],
     });
-    session.handleStatusChange('竞品已签约');
+    session.chooseStatus('竞品已签约');
     keyValueFaults.fail = (verb, key) => verb === 'set' && key.startsWith('customer_contracts_');
     await session.handleSave();
     expect(said).toEqual(['保存失败']);
@@ -428,6 +428,19 @@ describe('a stored visit', () => {
     },
   );
 
+  it('that turns out to be the signature leaves the contract that the customer has by now', async () => {
+    const { hotel, latest } = await twoVisits();
+    const contract = { contract_date: '2026-03-06', contract_expiry_date: '2028-03-05', flat_price: 0.3 };
+    const person = { legal_person_name: '马海涛', legal_person_phone: '13800138001' };
+    const process = { renewal_status: '客户暂不续约' };
+    await updateLocalCustomer(hotel.id, { ...contract, ...person, ...process, status: '我方已签约' });
+    const { session } = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
+    session.chooseStatus('我方已签约');
+    await session.handleSave();
+    expect(said).toEqual(['跟进记录已保存']);
+    expect(await present(hotel)).toMatchObject(contract);
+  });
+
   it('keeps what was typed when the user comes back to the form, and is not written when it is gone', async () => {
     const { hotel, latest } = await twoVisits();
     const { session, fields } = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
@@ -594,7 +607,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
     fields.change({ content: '问了价格', followUpDate: tomorrow });
-    for (const status of ['我方已签约', '有意向']) session.handleStatusChange(status);
+    for (const status of ['我方已签约', '有意向']) session.chooseStatus(status);
     await session.handleSave();
     const { customer } = await storedCustomers.readCustomer(id);
     expect(customer).toMatchObject({ status: '有意向', follow_up_date: tomorrow });
@@ -608,7 +621,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     const visitWith = async (changes: FormChanges) => {
       const { session, fields } = await opened({ id });
       fields.change({ content: '谈了价格', followUpDate: tomorrow });
-      session.handleStatusChange(changes.status!);
+      session.chooseStatus(changes.status!);
       fields.change(changes);
       await session.handleSave();
       return storedCustomers.readCustomer(id).then(({ customer }) => customer);

@@ -55,7 +55,7 @@ export function RemindersPage() {
   useOnReplayed(list.fetchReminders);
 
   const handlePeriodChange = (chosen: typeof filter.period) => list.narrow({ period: chosen });
-  const handleStatusChange = (status: typeof filter.status) => list.narrow({ status });
+  const chooseStatus = (status: typeof filter.status) => list.narrow({ status });
   const handleLongPress = (appointment: Appointment) => setTarget(appointment);
   const handleCardClick = ({ reminder: { id, customer_id } }: Appointment) => {
     if (list.current().selection) list.toggleSelection(id);
@@ -99,7 +99,7 @@ export function RemindersPage() {
             {!isWhole && <HeldBanner inset onRetry={list.fetchReminders} busy={isLoading} />}
             <View>
               <ChipRow fill options={PERIODS} value={filter.period} onChange={handlePeriodChange} />
-              <ChipRow fill options={STATUSES} value={filter.status} onChange={handleStatusChange} />
+              <ChipRow fill options={STATUSES} value={filter.status} onChange={chooseStatus} />
             </View>
             {isMonthView && rows && (
               <MonthView
