@@ -20,6 +20,8 @@ const uriOf = (file: string) => `file://${file.split('/').map(encodeURIComponent
 export const nameOf = (uri: string): string => path.basename(pathOf(uri));
 export const inFolder = (folder: string, name: string): string => uriOf(path.join(pathOf(folder), name));
 
+const noRoom = (uri: string) => new Error(`${uri}: write failed: ENOSPC (No space left on device)`);
+
 interface StoredFile {
   bytes: Buffer;
   changedAt: number;
@@ -29,8 +31,8 @@ interface StoredFile {
 
 /** The phone's files, in memory, by their `file:` addresses. */
 export class Disk {
-  /** While it is set, nothing can be written. */
-  isFull = false;
+  /** How many more bytes fit. */
+  room = Infinity;
   private readonly files = new Map<string, StoredFile>();
   private readonly folders = new Set<string>();
 
@@ -56,19 +58,29 @@ export class Disk {
     return this.files.get(pathOf(uri))?.changedAt ?? null;
   }
 
-  /** Its folder has to be there. */
+  /** Its folder has to be there. Of what doesn't fit a part is written, before it fails. */
   write(uri: string, content: string | Uint8Array): void {
-    if (this.isFull) throw new Error(`${uri}: write failed: ENOSPC (No space left on device)`);
+    const bytes = Buffer.from(content);
+    this.writeOnce(uri, bytes);
+    if (this.read(uri).length < bytes.length) throw noRoom(uri);
+  }
+
+  /** For modules that let the system write a single time, and never ask how much it took. */
+  writeOnce(uri: string, content: Uint8Array): void {
     if (!this.folders.has(path.dirname(pathOf(uri))))
       throw new Error(`${uri}: open failed: ENOENT (No such directory)`);
-    this.files.set(pathOf(uri), { bytes: Buffer.from(content), changedAt: this.now() });
+    this.room += this.files.get(pathOf(uri))?.bytes.length ?? 0;
+    const bytes = Buffer.from(content.subarray(0, this.room));
+    this.room -= bytes.length;
+    this.files.set(pathOf(uri), { bytes, changedAt: this.now() });
   }
 
   /** Into a file that is there. */
-  writeAt(uri: string, offset: number, piece: Uint8Array): void {
-    if (this.isFull) throw new Error(`${uri}: write failed: ENOSPC (No space left on device)`);
+  writeAt(uri: string, offset: number, given: Uint8Array): void {
     const file = this.files.get(pathOf(uri))!;
+    const piece = given.subarray(0, Math.max(0, file.bytes.length + this.room - offset));
     const length = Math.max(file.bytes.length, offset + piece.length);
+    this.room -= length - file.bytes.length;
     if ((file.room?.length ?? 0) < length) {
       file.room = Buffer.alloc(2 * length);
       file.room.set(file.bytes);
@@ -76,6 +88,16 @@ export class Disk {
     file.room!.set(piece, offset);
     file.bytes = file.room!.subarray(0, length);
     file.changedAt = this.now();
+    if (piece.length < given.length) throw noRoom(uri);
+  }
+
+  /** Needs no room. */
+  rename(from: string, to: string): void {
+    const file = this.files.get(pathOf(from));
+    if (!file) throw new Error(`${from}: rename failed: ENOENT (No such file or directory)`);
+    if (this.isFile(to)) this.remove(to);
+    this.files.delete(pathOf(from));
+    this.files.set(pathOf(to), file);
   }
 
   /** A new file in a folder of the cache, as pickers and the camera leave them. */
@@ -101,6 +123,7 @@ export class Disk {
 
   /** A file, or a folder with all in it. */
   remove(uri: string): void {
+    this.room += this.files.get(pathOf(uri))?.bytes.length ?? 0;
     if (this.isFolder(uri)) for (const inner of this.list(uri)) this.remove(inner);
     if (!this.files.delete(pathOf(uri)) && !this.folders.delete(pathOf(uri)))
       throw new Error(`${uri} does not exist`);

@@ -74,7 +74,9 @@ export function fileSystem(engine: Engine, network: Network): Disk {
     }
     write(content: string | Uint8Array, { encoding = 'utf8' as BufferEncoding, append = false } = {}) {
       const bytes = typeof content === 'string' ? Buffer.from(content, encoding) : content;
-      disk.write(this.uri, append && this.exists ? Buffer.concat([disk.read(this.uri), bytes]) : bytes);
+      const whole = append && this.exists ? Buffer.concat([disk.read(this.uri), bytes]) : bytes;
+      if (typeof content === 'string') disk.write(this.uri, whole);
+      else disk.writeOnce(this.uri, whole);
     }
     open(mode?: string) {
       return fileHandle(disk, this.uri, mode);
@@ -83,9 +85,9 @@ export function fileSystem(engine: Engine, network: Network): Disk {
       if (disk.isFile(to.uri) && !overwrite) throw new Error(`${to.uri} already exists`);
       disk.write(to.uri, disk.read(this.uri));
     }
-    async move(to: Located, options?: { overwrite?: boolean }) {
-      await this.copy(to, options);
-      this.delete();
+    async move(to: Located, { overwrite = false } = {}) {
+      if (disk.isFile(to.uri) && !overwrite) throw new Error(`${to.uri} already exists`);
+      disk.rename(this.uri, to.uri);
       this.uri = to.uri;
     }
     delete() {
@@ -148,7 +150,7 @@ export function fileSystem(engine: Engine, network: Network): Disk {
     cacheDirectory: CACHE,
     totalDiskSpace: 128 * GIGABYTE,
     get availableDiskSpace() {
-      return disk.isFull ? 0 : 64 * GIGABYTE;
+      return Math.min(disk.room, 64 * GIGABYTE);
     },
   });
   return disk;

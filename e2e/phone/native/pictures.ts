@@ -39,15 +39,15 @@ export function sizeOf(bytes: Uint8Array): ImageSize {
 /** Showing, resizing and capturing pictures. What comes out has the right format and size, and is grey. */
 export function pictures(engine: Engine, disk: Disk) {
   const { views } = engine;
-  const save = (folder: string, size: ImageSize, format?: string, cache?: string) =>
-    format === 'png'
-      ? disk.cache(
-          folder,
-          '.png',
-          png(size.width, size.height, () => [128, 128, 128, 255]),
-          cache,
-        )
-      : disk.cache(folder, '.jpg', jpeg(size), cache);
+  function save(folder: string, size: ImageSize, format?: string, cache?: string): string {
+    const [ending, bytes] =
+      format === 'png'
+        ? ['.png', png(size.width, size.height, () => [128, 128, 128, 255])]
+        : ['.jpg', jpeg(size)];
+    const uri = disk.cache(folder, ending, Buffer.alloc(0), cache);
+    disk.writeOnce(uri, bytes);
+    return uri;
+  }
 
   function manipulate(uri: string) {
     let wanted: Partial<ImageSize> = {};

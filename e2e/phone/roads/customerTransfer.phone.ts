@@ -1,6 +1,7 @@
 import { read, utils, write } from '@e965/xlsx';
 
 import { expect, test } from '../fixtures';
+import { CACHE, DOCUMENTS } from '../native/Disk';
 
 const TITLES = ['门头名称', '用电户号', '备注', '合同到期日期', '预约时间'];
 const REMARK = '两行𠮷\n备注';
@@ -81,4 +82,28 @@ test('a pasted chat makes a double, which is looked up and merged', async ({ pho
 
   await phone.open('/customer-timeline', { customerId: 'local_1' });
   await phone.sees('2026-01-01 00:00');
+});
+
+test('on a nearly full phone an export and a backup fail with the reason, and leave no half of a file', async ({
+  phone,
+  openApp,
+}) => {
+  const customers = [{ id: 'local_1', shop_sign_name: '天山酒店', createdAt: '2026-01-01' }];
+  await openApp({ edition: 'offline', signedInAs: '13800138000', customers });
+  const files = () => [CACHE, DOCUMENTS, `${DOCUMENTS}backups/`].flatMap((folder) => phone.disk.list(folder));
+  phone.disk.makeFolder(`${DOCUMENTS}backups`);
+  const before = files();
+  phone.allowInLog(/./);
+  phone.disk.room = 100;
+
+  await phone.pressLong('天山酒店');
+  await phone.press('多选编辑');
+  await phone.press('导出');
+  await phone.confirms('手机存储空间不足，请清理后重试');
+  await phone.open('/wifi-sync');
+  for (const button of ['导出数据', '导出ZIP（含照片）']) {
+    await phone.press(button);
+    await phone.confirms('手机存储空间不足，请清理后重试');
+  }
+  expect([files(), phone.shared.files]).toEqual([before, []]);
 });

@@ -1,7 +1,7 @@
 import { people } from '../../../server/company/seed/people';
 import { expect, type Phone, test } from '../fixtures';
 import { CACHE, SECOND_CACHE } from '../native/Disk';
-import { sizeOf } from '../native/pictures';
+import { jpeg, sizeOf } from '../native/pictures';
 
 const CAMERA_VIEW = 'ViewManagerAdapter_ExpoCamera';
 
@@ -123,9 +123,36 @@ test('a full phone says why no picture was taken, and takes one when there is ro
   await openApp({ edition: 'offline', signedInAs: people.wangLei, entries: { camera_auto_open: 'true' } });
   await phone.sees('详细地址: ');
   phone.allowInLog(/./);
-  phone.disk.isFull = true;
+  phone.disk.room = 0;
   await phone.press('快门');
   await phone.confirms('手机存储空间不足，请清理后重拍');
-  phone.disk.isFull = false;
+  phone.disk.room = Infinity;
   await takePhoto(phone);
+});
+
+test('a nearly full phone sends a large photo as it is, not a part of the smaller copy', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  await openApp({ edition: 'network', signedInAs: people.wangLei, at: '/customer-create' });
+  await phone.type('门头对外名称', '昆仑饭店');
+  await phone.choose('经营类型', '酒店');
+  await phone.choose('拜访类型', '实地拜访');
+  await phone.type('月预估用电量（万度）', '12.5');
+  await phone.press('后天');
+  await phone.press('领导不在，改天再过来');
+  const buffer = Buffer.concat([jpeg({ width: 3000, height: 4000 }), Buffer.alloc(500_000)]);
+  phone.pickers.willPick({ name: 'a.jpg', mimeType: 'image/jpeg', buffer });
+  await phone.press('添加照片');
+  await phone.press('从相册选择');
+  phone.allowInLog(/./);
+  phone.disk.room = 2_000;
+  await phone.press('保存');
+  await phone.confirms('客户已保存');
+  const { data } = await company
+    .as(people.wangLei)
+    .get(`/api/v1/customers?keyword=${encodeURIComponent('昆仑饭店')}`);
+  const sent = await fetch(new URL(data.list[0].sitePhotos[0], company.url));
+  expect((await sent.arrayBuffer()).byteLength).toBe(buffer.length);
 });

@@ -1,6 +1,7 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
 
 import { escapeAddress } from '../shared/fileAddress';
+import { isStorageFull, StorageFullError } from '../shared/storageFull';
 import type { FileInfo, FileReader, FileWriter } from './types';
 
 /** Kept until the app is removed. */
@@ -35,19 +36,36 @@ export const readText = (uri: string): Promise<string> => fileAt(uri).text();
 export const readBytes = (uri: string): Promise<Uint8Array> => fileAt(uri).bytes();
 export const readBase64 = (uri: string): Promise<string> => fileAt(uri).base64();
 
-/** Writing, copying and moving make missing folders and replace a file that is there. */
-export async function writeText(uri: string, text: string): Promise<void> {
-  writable(uri).write(text);
+const explained = (error: unknown) => (isStorageFull(error) ? new StorageFullError(error) : error);
+
+/** What fails takes the file with it: on a full phone a part would stay, and pass for the whole. */
+async function writeWith(uri: string, write: (file: File) => unknown): Promise<void> {
+  try {
+    await write(writable(uri));
+  } catch (error) {
+    await removeFile(uri).catch(() => undefined);
+    throw explained(error);
+  }
 }
 
-export async function writeBytes(uri: string, bytes: Uint8Array): Promise<void> {
-  writable(uri).write(bytes);
-}
+/** Writing, copying and moving make missing folders and replace a file that is there. */
+export const writeText = (uri: string, text: string): Promise<void> =>
+  writeWith(uri, (file) => file.write(text));
+
+/** Through a handle: given bytes, `File.write` keeps silent about those that no longer fit. */
+export const writeBytes = (uri: string, bytes: Uint8Array): Promise<void> =>
+  writeWith(uri, (file) => {
+    const handle = file.open(FileMode.Truncate);
+    try {
+      handle.writeBytes(bytes);
+    } finally {
+      handle.close();
+    }
+  });
 
 /** The content as Base64. */
-export async function writeBase64(uri: string, content: string): Promise<void> {
-  writable(uri).write(content, { encoding: 'base64' });
-}
+export const writeBase64 = (uri: string, content: string): Promise<void> =>
+  writeWith(uri, (file) => file.write(content, { encoding: 'base64' }));
 
 export async function openReader(uri: string): Promise<FileReader> {
   const handle = fileAt(uri).open(FileMode.ReadOnly);
@@ -61,12 +79,17 @@ export async function openReader(uri: string): Promise<FileReader> {
   };
 }
 
+/** What fails leaves the part that was written, for the caller to remove. */
 export async function openWriter(uri: string): Promise<FileWriter> {
   const handle = writable(uri).open(FileMode.Truncate);
   return {
     async write(position, bytes) {
-      handle.offset = position;
-      handle.writeBytes(bytes);
+      try {
+        handle.offset = position;
+        handle.writeBytes(bytes);
+      } catch (error) {
+        throw explained(error);
+      }
     },
     close: async () => handle.close(),
   };
@@ -85,13 +108,7 @@ export async function fileInfo(uri: string): Promise<FileInfo> {
 export async function copyFile(from: string, to: string): Promise<void> {
   const source = fileAt(from);
   if (!source.exists) throw new Error(`File not found: ${from}`);
-  if (source.uri === fileAt(to).uri) return;
-  try {
-    await source.copy(writable(to), { overwrite: true });
-  } catch (error) {
-    await removeFile(to);
-    throw error;
-  }
+  if (source.uri !== fileAt(to).uri) await writeWith(to, (copy) => source.copy(copy, { overwrite: true }));
 }
 
 export async function moveFile(from: string, to: string): Promise<void> {

@@ -2,6 +2,7 @@ import { File, FileMode } from 'expo-file-system';
 import { ImageManipulator, type ImageRef, SaveFormat } from 'expo-image-manipulator';
 
 import { escapeAddress } from '../shared/fileAddress';
+import { StorageFullError } from '../shared/storageFull';
 import { HEADER_BYTES, sizeInHeader } from './imageHeader';
 import type { EncodedImage, ImageSize, JpegOptions } from './types';
 
@@ -37,10 +38,28 @@ export async function imageSize(uri: string): Promise<ImageSize> {
   return told ?? withPicture(uri, {}, ({ width, height }) => ({ width, height }));
 }
 
+const END_OF_JPEG = [0xff, 0xd9];
+
+function isWholeJpeg(file: File): boolean {
+  const handle = file.open(FileMode.ReadOnly);
+  try {
+    handle.offset = Math.max(0, file.size - END_OF_JPEG.length);
+    return handle.readBytes(END_OF_JPEG.length).join() === END_OF_JPEG.join();
+  } finally {
+    handle.close();
+  }
+}
+
 /** Writes the picture into a new file of the cache folder. */
 export function encodeJpeg(uri: string, { quality, ...size }: JpegOptions): Promise<EncodedImage> {
   return withPicture(uri, size, async (picture) => {
     const saved = await picture.saveAsync({ format: SaveFormat.JPEG, compress: quality });
+    // On a full phone Android writes a part of the picture, and says nothing.
+    const file = new File(saved.uri);
+    if (!isWholeJpeg(file)) {
+      file.delete();
+      throw new StorageFullError();
+    }
     return { uri: saved.uri, width: saved.width, height: saved.height };
   });
 }

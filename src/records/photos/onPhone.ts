@@ -1,6 +1,6 @@
 import { OFFLINE, presentAccount } from '@/core/session/account';
 import { jsonList } from '@/core/storage/jsonEntry';
-import { isStorageFull } from '@/records/base/storageFull';
+import { isStorageFull } from '@/platform/shared/storageFull';
 
 import { isUnsent, type PhotoRecord } from './record';
 import { isOfAccount, whoseTest } from './whose';

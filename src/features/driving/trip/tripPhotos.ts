@@ -2,8 +2,8 @@ import { NoAnswerError } from '@/core/backend/apiClient';
 import { unlessSilent } from '@/core/backend/silence';
 import { pickImages, takePhoto } from '@/platform/imagePicker';
 import { requestPermission } from '@/platform/permissions';
+import { isStorageFull } from '@/platform/shared/storageFull';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
-import { isStorageFull } from '@/records/base/storageFull';
 import type { FuelRecord } from '@/records/driving';
 import {
   deletePhotoFile,

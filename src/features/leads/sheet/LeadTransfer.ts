@@ -1,5 +1,6 @@
 import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { todayKey } from '@/core/lib/dateKeys';
+import { unlessFull } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { showAlert } from '@/ui/dialogs';
 
@@ -92,7 +93,8 @@ export class LeadTransfer extends Watched<TransferState> {
       await work();
     } catch (error) {
       console.error(`[OutcallList] ${direction} error:`, error);
-      showAlert(...failure);
+      const [title, message] = failure;
+      showAlert(title, unlessFull(error, message));
     }
     this.change({ busy: null });
   }

@@ -2,6 +2,7 @@ import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { writeSpreadsheet, type WrittenValue, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
+import { unlessFull } from '@/core/lib/errors';
 import { NO_FIGURE } from '@/core/lib/figures';
 import { showAlert } from '@/ui/dialogs';
 
@@ -78,6 +79,6 @@ export async function shareReport(counted: CountedLeads): Promise<void> {
     if (!isShared) showAlert('提示', NO_SHARE_SHEET);
   } catch (error) {
     console.error('[OutcallStats] export failed:', error);
-    showAlert('导出失败', '导出统计报表时发生错误');
+    showAlert('导出失败', unlessFull(error, '导出统计报表时发生错误'));
   }
 }

@@ -8,7 +8,7 @@ import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { CameraPreview } from '@/platform/camera';
 import type { Lens, StillCamera } from '@/platform/camera/types';
-import { isStorageFull } from '@/records/base/storageFull';
+import { isStorageFull } from '@/platform/shared/storageFull';
 import type { PhotoRecord } from '@/records/photos';
 import {
   Button,

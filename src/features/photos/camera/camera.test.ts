@@ -7,7 +7,7 @@ import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { fileFaults, listFolder, writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValue } from '@/platform/keyValue';
 import { locationReceiver } from '@/platform/nativeLocation/index.node';
-import { isStorageFull } from '@/records/base/storageFull';
+import { isStorageFull } from '@/platform/shared/storageFull';
 import { getLocalPhotoRecordsOnly, getPhotoRecords } from '@/records/photos';
 
 import { JPEG } from '../testing';

@@ -4,6 +4,7 @@ import { UnreadableEntryError } from '@/core/storage/jsonEntry';
 import { parseRows, type Place } from '@/core/storage/jsonRows';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { keyValue } from '@/platform/keyValue';
+import { isStorageFull } from '@/platform/shared/storageFull';
 import { invalidateVisitsCache, markListsChanged } from '@/records/base/answers/networkListCache';
 import {
   decryptList,
@@ -19,7 +20,6 @@ import {
 } from '@/records/base/piiCrypto';
 import { withoutSealed } from '@/records/base/sealedText';
 import { PicturesOut } from '@/records/base/pictureFiles';
-import { isStorageFull } from '@/records/base/storageFull';
 import type { Customer } from '@/records/base/types';
 
 import { clearCustomerDraft } from './formDraft';

@@ -1,6 +1,7 @@
 import { readJsonChunked, writeJsonChunked } from '@/core/exchange/chunked/json';
 import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { shareFile } from '@/core/exchange/fileSharing';
+import { unlessFull } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { dropPicked } from '@/platform/documentPicker/pickedCopy';
@@ -31,7 +32,7 @@ import {
 
 const askingToRetry = (title: string) => (error: unknown) => {
   console.error(`[WifiSync] ${title}:`, error);
-  showAlert(title, '请重试');
+  showAlert(title, unlessFull(error, '请重试'));
 };
 
 export const handleExport = (screen: DataScreen): Promise<void> =>

@@ -1,6 +1,7 @@
 import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { unlessFull } from '@/core/lib/errors';
 import { timeOf } from '@/core/lib/moments';
 import { type Fields, firstText } from '@/records/base/fields';
 import { countVisits, NO_VISITS, type VisitFigures } from '@/records/customers';
@@ -135,6 +136,6 @@ export async function exportCounters(read: ReadCounters | null, { start, end }: 
     showAlert('导出成功', '统计报表已导出');
   } catch (error) {
     console.error('Export failed:', error);
-    showAlert('导出失败', '请稍后重试');
+    showAlert('导出失败', unlessFull(error, '请稍后重试'));
   }
 }
