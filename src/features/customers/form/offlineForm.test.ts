@@ -279,6 +279,17 @@ describe('an edited customer', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ visitDate: todayKeyPlus(-2), content: '看了配电房' }]);
   });
 
+  it('gets the visit that was noted in the evening on that day, though it is saved in the morning', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
+    const { id } = await addLocalCustomer(noted);
+    const { session, fields } = await edit(id);
+    fields.change({ content: '看了配电房' });
+    vi.setSystemTime(new Date('2026-03-05T08:00'));
+    await session.refresh();
+    await session.save();
+    expect(await getLocalVisits(id)).toMatchObject([{ visitDate: '2026-03-04' }]);
+  });
+
   it('keeps its contract when it has expired and another signature was tapped by mistake', async () => {
     const contract = { contract_date: '2025-03-01', contract_expiry_date: '2026-12-31' };
     const { id } = await addLocalCustomer({ ...stored(), ...contract, status: '我方已签约' });

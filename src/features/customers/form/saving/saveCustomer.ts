@@ -1,5 +1,6 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { withTimeout } from '@/core/lib/async';
+import { toLocalDateKey } from '@/core/lib/dateKeys';
 import {
   correctFollowUpEvent,
   removeFollowUpEvent,
@@ -129,8 +130,8 @@ function entriesOf(save: Save): VisitFields[] {
   if (isFirst || isNewNote(save)) {
     const content = ownNote(form, edited);
     refuseSealedText(content);
-    const isDated = isFirst || edited.isDated || form.visitDate !== untouched.visitDate;
-    entries.push({ visitDate: isDated ? form.visitDate : savedAt, visitType: form.visitType, content });
+    const isNow = !isFirst && form.visitDate === toLocalDateKey(savedAt);
+    entries.push({ visitDate: isNow ? savedAt : form.visitDate, visitType: form.visitType, content });
   }
   return entries;
 }
