@@ -29,11 +29,11 @@ const OTHERWISE: readonly string[] = [
 it.each(['offline', 'network'] as const)('no field of a lead is lost on its way: %s', async (edition) => {
   await setAppMode(edition);
   if (edition === 'network') await signInOnPhone(company, '13900000005');
-  const filled = Object.fromEntries(
-    leadFields.map(([name, { kind }], at) => [name, kind ? at : `〈${at}〉`]),
-  );
-  const form: LeadForm = { ...formOf(filled as Lead), ...CHOSEN, tags: [...CHOSEN.tags] };
-  const given: Partial<Lead> = { ...filled, ...recordOf(form) };
+  const names = Object.keys(formOf(null)) as (keyof LeadForm)[];
+  const typed = Object.fromEntries(names.map((name) => [name, `〈${name}〉`]));
+  const form = { ...typed, ...CHOSEN } as unknown as LeadForm;
+  const others = leadFields.map(([name, { kind }], at) => [name, kind ? at : `〈${name}〉`]);
+  const given: Partial<Lead> = { ...Object.fromEntries(others), ...recordOf(form) };
 
   await addLocalOutcallCustomer(given);
   const lead = (await readLeadList()).leads.find(({ name }) => name === form.name)!;
@@ -45,7 +45,6 @@ it.each(['offline', 'network'] as const)('no field of a lead is lost on its way:
   expect.soft(formOf(lead), 'not in the form again').toEqual(form);
 
   const row = leadColumns.map((column) => exportCell(lead, column));
-  const typed = Object.entries(form).filter(([name]) => !(name in CHOSEN));
-  const unwritten = typed.flatMap(([name, value]) => (row.map(String).includes(String(value)) ? [] : [name]));
+  const unwritten = names.filter((name) => !(name in CHOSEN) && !row.includes(form[name] as string));
   expect.soft(unwritten, 'not exported').toEqual([]);
 });
