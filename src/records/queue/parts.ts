@@ -84,4 +84,4 @@ export const makesRecord = ({ parts }: Save): boolean => parts.some(isCreate);
 /** Of a customer who exists: lists show the backend's number again. A refused new customer stays there with all his own. */
 export const isRefusedChange = (save: Save): boolean => save.refused !== undefined && !makesRecord(save);
 
-export const isToStay = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;
+export const partStaysHere = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;

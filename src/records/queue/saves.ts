@@ -14,14 +14,7 @@ import type { Owned } from '@/core/session/account';
  * | All texts of a record go before its files | On a thin line the visits arrive, though a photo takes minutes |
  * | Saves follow the backend's ids (`registerIdFollower`) | A visit refused in May is corrected in August |
  *
- * A save waits until each of its parts was taken (`finish`). Besides:
- *
- * - *Refused* with its first part, it waits whole for `sendAgain`, `drop`, or a later change of the same fields. Any other
- *   part becomes a refused save of its own, as do fields that a colleague has changed meanwhile (`overtaken.ts`).
- * - *Undone*, as its user has deleted what may have arrived, it is looked for on the backend and deleted there.
- * - *In doubt*, it waits until doubles of its new customer were looked for, and its user has answered for those found.
- * - *To stay here*, it is not sent while the backend takes no such pictures.
- * - *Unstored*, from a full phone, it has one attempt.
+ * `docs/architecture.md` draws the states of a save, and who moves it on.
  */
 
 export type Body = Record<string, unknown>;

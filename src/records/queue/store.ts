@@ -4,7 +4,7 @@ import { markListsChanged } from '@/records/base/answers/networkListCache';
 import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
 import { noteFresh } from './fresh';
 import { withGiven, withKnown } from './overtaken';
-import { isCreate, isToStay, kindOf, makesRecord } from './parts';
+import { isCreate, kindOf, makesRecord, partStaysHere } from './parts';
 import { type IdPair, recordIdsRead, registerIdFollower, storeWithIds, withPresentIds } from './recordIds';
 import { type Body, isSamePart, type Part, type Save } from './saves';
 import { type StoredOptions, storedSaves } from './storedSaves';
@@ -28,7 +28,7 @@ export type NewSave = Omit<Save, 'tries' | 'account' | 'key'>;
 /** The saves of one kind of record that the backend has not taken yet. */
 export function saveStore({ tag, ...options }: StoreOptions) {
   const { prepare = async () => undefined, open = <Item>(record: Item) => record } = options;
-  const { staysHere = ({ parts, refused }) => refused === undefined && parts.every(isToStay) } = options;
+  const { staysHere = ({ parts, refused }) => refused === undefined && parts.every(partStaysHere) } = options;
   const stored = storedSaves(options);
   /** For the time of one attempt: what a full phone could not store. */
   const unstored = new Map<string, Save>();
@@ -103,10 +103,10 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     listWaiting: async (account?: string): Promise<Save[]> =>
       without(await list(undefined, account), isRefused).filter((save) => !staysHere(save)),
 
-    /** Those of all accounts that are to stay here, as they are stored. */
-    listKept: async (): Promise<Save[]> => (await stored.readStrict()).filter(staysHere),
+    /** Those of all accounts that stay here, as they are stored. */
+    listStaying: async (): Promise<Save[]> => (await stored.readStrict()).filter(staysHere),
 
-    changeKept: (work: (kept: Save[]) => Promise<Save[]>): Promise<void> =>
+    changeStaying: (work: (staying: Save[]) => Promise<Save[]>): Promise<void> =>
       change(async (saves) => {
         const before = saves.filter(staysHere);
         const after = await work(before);

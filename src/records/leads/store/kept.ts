@@ -20,10 +20,10 @@ export const hasId =
     kept.id === id || rowIdOf(kept) === id;
 
 /** Personal fields are as they are stored. */
-export const readKeptLeads = pendingLeads.listKept;
+export const readKeptLeads = pendingLeads.listStaying;
 
 /** The work may answer the very list it was given. */
-export const changeKeptLeads = pendingLeads.changeKept;
+export const changeKeptLeads = pendingLeads.changeStaying;
 
 /** Tells which leads are to stay here: by their mark or, where a record does not carry it, by their id. */
 export async function isKeptLead(): Promise<(lead: Partial<Lead>) => boolean> {
