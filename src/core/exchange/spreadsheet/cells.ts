@@ -19,6 +19,8 @@ export interface Cell {
 
 export const EMPTY_CELL: Cell = { value: '', text: '' };
 
+export const isFilled = (cell: Cell): boolean => typeof cell.value !== 'string' || cell.value.trim() !== '';
+
 /** Beyond these a fraction holds only the noise of computing: 0.1 + 0.2. */
 const SIGNIFICANT_DIGITS = 15;
 

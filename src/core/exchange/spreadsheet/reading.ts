@@ -2,9 +2,10 @@ import type { CellObject, WorkBook } from '@e965/xlsx';
 
 import { twoDigits } from '@/core/lib/dateKeys';
 
-import { type Cell, cellDigits, digitsOf, EMPTY_CELL } from './cells';
+import { type Cell, cellDigits, digitsOf, EMPTY_CELL, isFilled } from './cells';
 import { decodeUtf8, parseCsv } from './csv';
 import { type Library, loadLibrary } from './library';
+import { fillMerged } from './merged';
 import { SpreadsheetRefusal } from './refusal';
 
 export interface Sheet {
@@ -34,8 +35,6 @@ export async function readSpreadsheet(bytes: Uint8Array): Promise<[Sheet, ...She
   const rows = parseCsv(text).map((line) => line.map((value) => ({ value, text: value })));
   return [{ name: 'Sheet1', rows }];
 }
-
-const isFilled = (cell: Cell) => typeof cell.value !== 'string' || cell.value.trim() !== '';
 
 /** The trimmed texts of the first row that holds something. */
 export const titlesOf = ({ rows }: Sheet): string[] =>
@@ -83,7 +82,9 @@ function sheetOf(library: Library, book: WorkBook, name: string): Sheet {
   if (!sheet) throw new Error(`The sheet ${name} is damaged`);
   const read = cellReader(library, book);
   const data = (sheet['!data'] ?? []) as (CellObject | undefined)[][];
-  return { name, rows: Array.from(data, (row) => Array.from(row ?? [], read)) };
+  const rows = Array.from(data, (row) => Array.from(row ?? [], read));
+  fillMerged(rows, sheet['!merges'] ?? []);
+  return { name, rows };
 }
 
 interface DateParts {

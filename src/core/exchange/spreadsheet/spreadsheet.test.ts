@@ -58,6 +58,74 @@ describe('reading', () => {
     ]);
   });
 
+  it.each<[string, string, string[], string[]]>([
+    [
+      'a village’s address, also over the lines that are still free',
+      'C2:C2000',
+      ['序号|门头名称|详细地址', '1|昆仑饭店|依玛乡4村', '2|胡杨渔场', '3|加油站', '4', '5'],
+      [
+        '序号|门头名称|详细地址',
+        '1|昆仑饭店|依玛乡4村',
+        '2|胡杨渔场|依玛乡4村',
+        '3|加油站|依玛乡4村',
+        '4',
+        '5',
+      ],
+    ],
+    [
+      'a landlord’s name and number over his meters, but no amount, price or remark',
+      'A2:A4 B2:B4 D2:D4 E2:E4 F2:F4',
+      [
+        '客户名称|＊联系 电话：|用电户号（10位）|月用量(万度)|合同价格|备注',
+        '王强|13800138000|6501|9|0.35|合签',
+        '||6502',
+        '||6503',
+      ],
+      [
+        '客户名称|＊联系 电话：|用电户号（10位）|月用量(万度)|合同价格|备注',
+        '王强|13800138000|6501|9|0.35|合签',
+        '王强|13800138000|6502',
+        '王强|13800138000|6503',
+      ],
+    ],
+    [
+      'a meter over two shops, under titles of two rows and a heading',
+      'A1:D1 A2:A3 B2:B3 C2:D2 B4:B5',
+      ['2026年客户名单', '门头名称|电表号|电价', '||峰|谷', '馕店|6501|0.5|0.3', '茶馆'],
+      ['2026年客户名单', '门头名称|电表号|电价', '||峰|谷', '馕店|6501|0.5|0.3', '茶馆|6501'],
+    ],
+    [
+      'nothing into another column, nor into lines that only head or add up',
+      'A2:C2 A4:B4 A5:C6',
+      [
+        '门头名称|电话|地址',
+        '一、东村',
+        '馕店|13800138000|东村1号',
+        '合计',
+        '二、西村',
+        '',
+        '茶馆|13800138001|西村1号',
+      ],
+      [
+        '门头名称|电话|地址',
+        '一、东村',
+        '馕店|13800138000|东村1号',
+        '合计',
+        '二、西村',
+        '',
+        '茶馆|13800138001|西村1号',
+      ],
+    ],
+  ])('gives each line of a merged cell its value: %s', async (_, merged, given, expected) => {
+    const cellOf = (text: string) => (/^[\d.]+$/.test(text) ? Number(text) : text || null);
+    const made = utils.aoa_to_sheet(given.map((line) => line.split('|').map(cellOf)));
+    made['!merges'] = merged.split(' ').map(utils.decode_range);
+    for (const kind of ['xlsx', 'xls'] as const) {
+      const [{ rows }] = await readSpreadsheet(fileOf(made, kind));
+      expect(rows.map((row) => row.map(cellDigits).join('|'))).toEqual(expected);
+    }
+  });
+
   it.each([
     ['a,"b,""c""",', [['a', 'b,"c"', '']]],
     ['"one\r\n\r\ntwo",b\nc', [['one\n\ntwo', 'b'], ['c']]],

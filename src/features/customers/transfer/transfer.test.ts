@@ -1,3 +1,4 @@
+import { utils, write } from '@e965/xlsx';
 import { people, teams } from '~server/company/seed/people';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 
@@ -369,6 +370,27 @@ describe('in the offline edition', () => {
     await importFile('a.csv', list('我方已签约', '无意向', '无意向', ''));
     const statuses = (await getLocalCustomers()).map(({ status }) => status);
     expect(statuses).toEqual(['我方已签约', '待跟进', '待跟进', '待跟进']);
+  });
+
+  it('takes a landlord and a village, whose cells are merged, for each of the lines, once', async () => {
+    const sheet = utils.aoa_to_sheet([
+      ['客户名称', '电话', '地址', '户号'],
+      ['王强', 13800138000, '依玛乡4村', 6501],
+      [null, null, null, 6502],
+      ['胡杨渔场', 13800138001, null, 6503],
+    ]);
+    sheet['!merges'] = ['A2:A3', 'B2:B3', 'C2:C9'].map(utils.decode_range);
+    const list = new Uint8Array(
+      write(utils.book_new(sheet), { type: 'buffer', bookType: 'xls' }) as Uint8Array,
+    );
+    expect(await importFile('a.xls', list)).toMatchObject({ successCount: 3 });
+    const [address, phone] = ['依玛乡4村', '13800138000'];
+    expect(await getLocalCustomers()).toMatchObject([
+      { shop_sign_name: '王强', phone, address, account_number: '6501' },
+      { shop_sign_name: '王强', phone, address, account_number: '6502' },
+      { shop_sign_name: '胡杨渔场', address, account_number: '6503' },
+    ]);
+    expect(await importFile('a.xls', list)).toMatchObject({ successCount: 0, errorCount: 0 });
   });
 
   it('leaves what the user has entered: a second meter, and a remark beside that of the list', async () => {

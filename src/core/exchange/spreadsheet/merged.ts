@@ -1,0 +1,31 @@
+import type { Range } from '@e965/xlsx';
+
+import { type Cell, cellDigits, EMPTY_CELL, isFilled } from './cells';
+
+/** "门头名称", "联系人", "用电户号(必填)", "详细地址": names, numbers and addresses. */
+const TITLE = /(?:[名称人员号码址]|客户|公司|单位|电话|手机|联系方式|地区|区域)\d?$/;
+const LINE_NUMBER = /^(?:序号|编号|行号|no\.?)?$/i;
+
+const titleIn = (cell: Cell): string => cellDigits(cell).replace(/[\s*＊:：]|[(（【].*$/g, '');
+
+/**
+ * Offices merge the cells of a village's address over all who live there, and a landlord's name over his shops: each of
+ * these lines has it. A merged amount or remark may mean all of them together, and stays in the first.
+ */
+export function fillMerged(rows: readonly Cell[][], merges: readonly Range[]): void {
+  const header = rows.findIndex((row) => row.some((cell) => TITLE.test(titleIn(cell))));
+  const titles = rows[header]?.map(titleIn) ?? [];
+  // The merged cells often reach below the last customer, over lines that are numbered at most.
+  const tells = (cell: Cell, column: number) => isFilled(cell) && !LINE_NUMBER.test(titles[column] ?? '');
+  const lines = rows.map((row, at) => (at > header && row.some(tells) ? row : null));
+
+  for (const { s: first, e: last } of merges) {
+    const cell = rows[first.r]?.[first.c];
+    if (first.r <= header || !cell || !TITLE.test(titles[first.c] ?? '')) continue;
+    for (const row of lines.slice(first.r + 1, last.r + 1)) {
+      if (!row || isFilled(row[first.c] ?? EMPTY_CELL)) continue;
+      while (row.length < first.c) row.push(EMPTY_CELL);
+      row[first.c] = cell;
+    }
+  }
+}
