@@ -12,7 +12,7 @@ export interface Spot extends Coordinates {
   reach: number;
 }
 
-/** Of a house that the map platform knows, and of what is stored: nobody knows any more how that was found. */
+/** Of a house that the map platform knows. */
 export const HOUSE_METRES = 100;
 
 /** One phone in three is farther from its radio mast's position than the accuracy says, hardly any twice as far. */
@@ -27,13 +27,14 @@ interface Place {
   longitude?: unknown;
   /** Metres, as a phone tells them. */
   accuracy?: number;
-  reach?: number;
+  /** Null for what is stored: nobody knows any more how that was found, and it counts as a house. */
+  reach?: number | null;
 }
 
 /** Null for what lies nowhere yet. */
-export function spotIn({ latitude, longitude, accuracy, reach = reachOf(accuracy) }: Place): Spot | null {
+export function spotIn({ latitude, longitude, accuracy, reach }: Place): Spot | null {
   const position = positionOf(latitude, longitude);
-  return position && { latitude: position.lat, longitude: position.lng, reach };
+  return position && { latitude: position.lat, longitude: position.lng, reach: reach ?? reachOf(accuracy) };
 }
 
 export const distanceOf = (one: Coordinates, other: Coordinates): number =>

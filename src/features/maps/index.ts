@@ -11,13 +11,12 @@ export {
   type MapPosition,
   reverseGeocode,
   reverseGeocodeDetailed,
-  streetOf,
 } from './geocoding';
 export { openAmapMarker, openAmapNavigation, openAmapSearch } from './mapLinks';
 export type { PageMessage, SendToPage } from './page/bridge';
 export { navigateAsAsked } from './page/navigating';
 export type { PickedLocation } from './picker/pickedLocation';
-export { followAddress, placeFoundAt } from './placing';
+export { followAddress, placeCustomer, placeFoundAt, settledSpot, spotOf } from './placing';
 export { loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from './scope/directory';
 export { allowedMapScopesFor, type MapScopeChoice } from './scope/levels';
 export { EVERYTHING, type ScopeSelection, storedScopeSelection } from './scope/selection';

@@ -1,9 +1,11 @@
-import { withTimeout } from '@/core/lib/async';
+import type { Coordinates } from '@/core/location/gcj02';
 import { closer, distanceOf, isRough, type Spot, spotIn } from '@/core/location/spots';
 import { trimmedText } from '@/records/base/fields';
 import { isEncrypted } from '@/records/base/piiCrypto';
-import { onNextSent, PATIENCE_MS, sentRuns } from '@/records/queue';
+import { placeLocalCustomer, readCustomer } from '@/records/customers';
+import { onNextSent, sentRuns } from '@/records/queue';
 
+import { streetOf } from './addresses';
 import { geocodeSpot } from './geocoding';
 
 /** A customer or a lead, as far as it lies somewhere. */
@@ -12,10 +14,34 @@ interface Place {
   region?: string | null;
   latitude?: unknown;
   longitude?: unknown;
-  /** Of the position; absent where nobody knows. */
-  reach?: number;
-  /** The backend has not got all of it yet. */
-  _pendingSync?: unknown;
+  /** How far off the position may be, in metres; null for a stored one. */
+  reach?: number | null;
+  /**
+   * The address that the position belongs to, once another is typed; null while it is the present one. The empty text stands
+   * for none: a radio mast was heard, beside a typed address that may tell more.
+   */
+  spotAddress?: string | null;
+}
+
+const hasOwnAddress = ({ address, spotAddress = null }: Place): boolean =>
+  spotAddress === null || trimmedText(address) === spotAddress;
+
+/** The position, unless the address was changed by more than a completion: then it is another place. */
+export const spotOf = (place: Place): Spot | null =>
+  trimmedText(place.address).includes(streetOf(place.spotAddress ?? '')) ? spotIn(place) : null;
+
+/** The position as it is stored with the address. That may tell more than a radio mast, and is looked up first. */
+export function settledSpot(place: Place): Spot | null {
+  const spot = spotOf(place);
+  return spot && isRough(spot) && !hasOwnAddress(place) ? null : spot;
+}
+
+/** What changes for a place when somebody is found there at `spot`. */
+export function placeFoundAt(place: Place, spot: Spot): Partial<Spot & { spotAddress: string | null }> {
+  const known = spotOf(place);
+  if (closer(known, spot) === known) return {};
+  const isInDoubt = isRough(spot) && trimmedText(place.address) !== '' && !settledSpot(place);
+  return { ...spot, spotAddress: isInDoubt ? '' : null };
 }
 
 const isAt = (place: Place, spot: Spot | null): boolean => {
@@ -23,53 +49,50 @@ const isAt = (place: Place, spot: Spot | null): boolean => {
   return present && spot ? distanceOf(present, spot) < 1 : present === spot;
 };
 
-/**
- * Where a customer is whose user, or photo, was found at `spot`. That of a radio mast doesn't count before the map platform
- * was asked for the address: null while it can't be.
- */
-export async function placeFoundAt(customer: Place, spot: Spot): Promise<Spot | null> {
-  const known = spotIn(customer);
-  if (known || !isRough(spot) || !trimmedText(customer.address)) return closer(known, spot);
-  const asking = geocodeSpot(customer.address, customer.region);
-  const answer = await withTimeout(asking, PATIENCE_MS, 'no answer').catch(() => undefined);
-  return answer === undefined ? null : closer(answer, spot);
-}
-
-/** A position, and the address that stood beside it. */
-type AddressedSpot = Spot & { address: string };
-
 /** What is stored may be no more than the middle of the township that the address named alone: then as much is known of it. */
-async function asFound(former: AddressedSpot, region: Place['region']): Promise<Spot> {
-  const answer = isRough(former) ? null : await geocodeSpot(former.address, region);
-  return answer && isAt(former, answer) ? answer : former;
+async function asStored(place: Place, spot: Spot): Promise<Spot> {
+  const answer = await geocodeSpot(place.spotAddress, place.region);
+  return answer && isAt(spot, answer) ? answer : spot;
 }
 
 /**
  * No save waits for a position: where the address of a saved record lies follows by itself, unless the record has another
- * place or address by then. `former` is where it was found before the address was completed. `read` answers the record as
- * it is now, null when nobody can tell. `write` stores the position at once or not at all: on its way it could meet another
- * address. Never fails.
+ * place or address by then. `read` answers the record as it is now, null when nobody can tell. `write` stores the position
+ * at once or not at all: on its way it could meet another address. Never fails.
  */
 export async function followAddress(
   place: Place,
-  read: () => Promise<Place | null>,
-  write: (position: { latitude: number; longitude: number }) => Promise<unknown>,
-  former: AddressedSpot | null = null,
+  read: () => Promise<(Place & { _pendingSync?: unknown }) | null>,
+  write: (position: Coordinates) => Promise<unknown>,
 ): Promise<void> {
   const address = trimmedText(place.address);
-  if (!address || isEncrypted(address) || (spotIn(place) && !former)) return;
+  const spot = spotOf(place);
+  const isStored = place.reach == null;
+  const isCertain = spot && (hasOwnAddress(place) || !(isStored || isRough(spot)));
+  if (!address || isEncrypted(address) || isCertain) return;
   try {
     const answer = await geocodeSpot(address, place.region);
-    const known = former && (await asFound(former, place.region));
+    const known = spot && isStored ? await asStored(place, spot) : spot;
     const found = answer === undefined ? null : closer(known, answer);
     const run = sentRuns();
     const present = await read();
     // Somebody may have placed it since it was last answered.
-    if (!present || trimmedText(present.address) !== address || !isAt(present, spotIn(place))) return;
+    if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place))) return;
     // Without signal the map platform could not be asked either.
-    if (present._pendingSync) return onNextSent(() => followAddress(place, read, write, former), run);
+    if (present._pendingSync) return onNextSent(() => followAddress(place, read, write), run);
     if (found && !isAt(present, found)) await write({ latitude: found.latitude, longitude: found.longitude });
   } catch (error) {
     console.warn('[followAddress]', error);
   }
 }
+
+/** The same for a saved customer. */
+export const placeCustomer = (id: string, place: Place): Promise<void> =>
+  followAddress(
+    place,
+    async () => {
+      const { customer, isReached } = await readCustomer(id, { waits: true });
+      return isReached || customer?._pendingSync ? customer : null;
+    },
+    (position) => placeLocalCustomer(id, position),
+  );

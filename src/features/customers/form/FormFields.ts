@@ -14,10 +14,8 @@ type Field = keyof CustomerForm;
 const ARRIVAL_MS = 10_000;
 
 /** A position belongs to its address, a typed region to the choice of one. */
-export const TOGETHER = [
-  ['address', 'latitude', 'longitude', 'reach', 'former'],
-  ['region', 'customRegion'],
-] as const;
+export const PLACE = ['address', 'latitude', 'longitude', 'reach', 'spotAddress'] as const;
+export const TOGETHER = [PLACE, ['region', 'customRegion']] as const;
 
 /** Their entries are added and removed one by one. */
 export const LISTS = ['sitePhotos', 'bills', 'contracts'] as const;

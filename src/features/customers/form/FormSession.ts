@@ -15,7 +15,7 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { askToLeave } from './askToLeave';
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
-import { broughtBy, detectRegionFromAddress, missingIn, placedForm } from './formRules';
+import { broughtBy, detectRegionFromAddress, missingIn } from './formRules';
 import { backInCache, Interruption } from './Interruption';
 import {
   type EditedCustomer,
@@ -216,7 +216,7 @@ export class FormSession extends Watched<FormState> {
     const { fields, edited } = this;
     const { entered, untouched } = fields;
     const hasPlanned = 'followUpDate' in entered || 'followUpTime' in entered || edited?.hasPlanned === true;
-    return { form: placedForm(fields.current()), untouched, edited, hasPlanned };
+    return { form: fields.current(), untouched, edited, hasPlanned };
   }
 
   /** Leaves the form, after a question when something would be lost. */
@@ -381,13 +381,14 @@ function startOf(params: Partial<FormParams>): CustomerForm {
   const form = newCustomerForm(captureDay(params.photoCaptureDate));
   if (params.fromPhoto !== 'true') return form;
   const { address = '', photoUri } = params;
+  const accuracy = parseFloat(params.accuracy ?? '');
   return {
     ...form,
     address,
     ...detectRegionFromAddress(address),
     latitude: parseFloat(params.latitude ?? '') || null,
     longitude: parseFloat(params.longitude ?? '') || null,
-    reach: reachOf(parseFloat(params.accuracy ?? '') || undefined),
+    reach: accuracy ? reachOf(accuracy) : null,
     sitePhotos: photoUri ? [resolvePhotoUri(photoUri)] : [],
   };
 }

@@ -1,5 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { HOUSE_METRES, type Spot } from '@/core/location/spots';
+import { settledSpot } from '@/features/maps';
 import { givenFields } from '@/records/base/fields';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFields, CustomerFile } from '@/records/base/types';
@@ -21,10 +21,10 @@ export interface CustomerForm {
   address: string;
   latitude: number | null;
   longitude: number | null;
-  /** How far off the position may be, in metres. */
-  reach: number;
-  /** The last position, and the address that stood there, once another address is typed. */
-  former: (Spot & { address: string }) | null;
+  /** How far off the position may be, in metres; null for a stored one. */
+  reach: number | null;
+  /** The address that the position belongs to, once another is typed: `spotOf` tells whether it still counts. */
+  spotAddress: string | null;
   sitePhotos: readonly string[];
 
   contactName: string;
@@ -86,8 +86,8 @@ export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
   address: '',
   latitude: null,
   longitude: null,
-  reach: HOUSE_METRES,
-  former: null,
+  reach: null,
+  spotAddress: null,
   sitePhotos: [],
   contactName: '',
   department: '',
@@ -134,8 +134,6 @@ export const regionOf = ({ region, customRegion }: CustomerForm): string =>
   region === CUSTOM_REGION ? customRegion.trim() : region;
 
 const textOrNull = (text: string): string | null => text.trim() || null;
-/** 0 is where no customer is: it stands for a position that was never found. */
-const positionOrNull = (value: number | null): number | null => value || null;
 
 /** A field that holds the same under two names gets one value for both. */
 const contact = (name: string, phone: string): CustomerFields => ({
@@ -168,14 +166,15 @@ function detailsOf(form: CustomerForm): CustomerFields {
   const { status, needsGreenPower } = form;
   const isOurs = status === SIGNED_WITH_US;
   const hasSchedule = shouldShowFollowUpSchedule(status);
+  const { latitude = null, longitude = null } = settledSpot(form) ?? {};
   return {
     department: textOrNull(form.department),
     wechat: textOrNull(form.wechat),
     visit_type: form.visitType,
     business_type: form.businessType,
     remark: textOrNull(form.content),
-    latitude: positionOrNull(form.latitude),
-    longitude: positionOrNull(form.longitude),
+    latitude,
+    longitude,
     start_date: form.contractProcessDate || null,
     contract_process: form.contractProcess || null,
     renewal_status: form.renewalStatus || null,

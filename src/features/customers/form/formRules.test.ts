@@ -38,12 +38,13 @@ it.each([
   expect(regionFromPicker(picked)).toEqual(region);
 });
 
-it('a typed address gives up the position and a region chosen before', () => {
+it('a typed address gives up a region chosen before, and is told from the one that the position belongs to', () => {
   const form = { ...newCustomerForm(), address: '疏勒县', region: '和田县', latitude: 39, longitude: 76 };
   expect(typedAddress(form, '疏勒县')).toEqual({});
-  const former = { latitude: 39, longitude: 76, reach: 100, address: '疏勒县' };
-  expect(typedAddress(form, '疏勒')).toEqual({ address: '疏勒', latitude: null, longitude: null, former });
-  expect(typedAddress(form, '疏勒县1')).toMatchObject({ region: '疏勒县', latitude: null });
+  const other = typedAddress(form, '疏勒');
+  expect(other).toEqual({ address: '疏勒', spotAddress: '疏勒县' });
+  expect(typedAddress({ ...form, ...other }, '疏勒县')).toMatchObject({ spotAddress: null });
+  expect(typedAddress(form, '疏勒县1')).toMatchObject({ region: '疏勒县', spotAddress: '疏勒县' });
 });
 
 it.each([

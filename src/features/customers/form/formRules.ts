@@ -1,7 +1,5 @@
 import { guessSubRegion, guessTopRegion, REGION_TREE } from '@/core/fields/regions';
 import { dateKeyToLocal, todayKey, toLocalDateKey, workdayKey } from '@/core/lib/dateKeys';
-import { HOUSE_METRES, isRough, spotIn } from '@/core/location/spots';
-import { streetOf } from '@/features/maps';
 import { QUICK_FOLLOW_UP_TIME, quickFollowUpDate } from '@/records/vocabulary/followupDates';
 import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
@@ -51,27 +49,12 @@ export function regionFromPicker(picked: string): FormChanges {
   return { region: guessSubRegion(picked) || top, customRegion: '' };
 }
 
-/** A typed address may be another place than the position that was found before. */
+/** The position that was found before counts only while the typed address completes its own. */
 export function typedAddress(form: CustomerForm, address: string): FormChanges {
   if (address === form.address) return {};
   const region = address.length >= LEAST_ADDRESS ? detectRegionFromAddress(address) : {};
-  const spot = spotIn(form);
-  const former = spot && { former: { ...spot, address: form.address } };
-  return { address, latitude: null, longitude: null, ...former, ...region };
-}
-
-/**
- * The form as it is to be stored. An address that only completes what was found, and without signal nothing was, tells of the
- * same place. `former` is left where the map platform may know that better.
- */
-export function placedForm(form: CustomerForm): CustomerForm {
-  const { address, former } = form;
-  if (spotIn(form) || !former || !address.includes(streetOf(former.address)))
-    return { ...form, former: null };
-  if (isRough(former)) return form;
-  const { latitude, longitude, reach } = former;
-  const isInQuestion = reach === HOUSE_METRES && address !== former.address;
-  return { ...form, latitude, longitude, former: isInQuestion ? former : null };
+  const spotAddress = form.spotAddress ?? form.address;
+  return { address, spotAddress: address === spotAddress ? null : spotAddress, ...region };
 }
 
 /**

@@ -99,7 +99,11 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   const [bills, contracts] = [files[0] ?? [], files[1] ?? []];
   const history = visitHistory(visits);
   const rest = draftRest(customer);
-  const formOf = (record: Customer) => ({ ...newCustomerForm(rest.visitDate), ...formFromCustomer(record) });
+  const formOf = (record: Customer) => ({
+    ...newCustomerForm(rest.visitDate),
+    ...formFromCustomer(record),
+    ...rest.place,
+  });
   const form = formOf({ ...customer, ...rest.beneath });
   const { sitePhotos = { added: [], removed: [] } } = rest;
   const inDraft = (files: readonly CustomerFile[], added: readonly CustomerFile[] = []) => [

@@ -15,12 +15,13 @@ import { showToast } from '@/ui/feedback/toast';
 
 import { askToLeave } from '../form/askToLeave';
 import { type CustomerForm, isSigned } from '../form/customerFormState';
-import { FormFields } from '../form/FormFields';
+import { FormFields, PLACE } from '../form/FormFields';
 import { Interruption } from '../form/Interruption';
 import type { Problem } from '../form/saving/validation';
 import { saveVisitForm } from './saveVisit';
 import {
   contractOfVisit,
+  customerPlace,
   fieldsFromCustomer,
   fieldsFromVisit,
   type FollowupCustomerSummary,
@@ -62,7 +63,6 @@ interface VisitState {
   isSaving: boolean;
 }
 
-const PLACE = ['address', 'latitude', 'longitude', 'reach'];
 const LOCATING = '正在获取位置...';
 
 /** Stands for the address of a position until that is known. */
@@ -79,8 +79,6 @@ export class VisitSession extends Watched<VisitState> {
   private visitId: string | null = null;
   private readonly newId = makeId('local_visit', 9);
   private hasOwnPlace: boolean;
-  /** The customer's address may tell more than the place that was found. */
-  private isOfVisitAlone = false;
   private placing: Promise<void> | null = null;
   private readonly interruption: Interruption<Partial<VisitParams>>;
   /** The user has left the form without an answer: the app, or for the sign-in. */
@@ -103,8 +101,9 @@ export class VisitSession extends Watched<VisitState> {
       reopen: (before) => {
         this.params = before;
         this.hasOwnPlace = hasPhotoPlace(before);
-        const { visitDate, address, latitude, longitude } = startVisitForm(before);
-        this.fields.fill({ visitDate, ...(this.hasOwnPlace && { address, latitude, longitude }) });
+        const { visitDate, ...start } = startVisitForm(before);
+        const place = Object.fromEntries(PLACE.map((field) => [field, start[field]]));
+        this.fields.fill({ visitDate, ...(this.hasOwnPlace && place) });
       },
       isNew: () => mode === 'new',
       restored: ensurePersistentUri,
@@ -118,7 +117,7 @@ export class VisitSession extends Watched<VisitState> {
 
   /** Where the phone is can be found again. */
   private get isEntered(): boolean {
-    return Object.keys(this.fields.entered).some((field) => !PLACE.includes(field));
+    return Object.keys(this.fields.entered).some((field) => !(PLACE as readonly string[]).includes(field));
   }
 
   /** Leaves the form, after a question when something was entered. */
@@ -255,14 +254,13 @@ export class VisitSession extends Watched<VisitState> {
     try {
       const found = await refreshLocation();
       if (found.isFallback) throw new Error('no position');
-      const { latitude, longitude, reach } = this.fields.current();
-      const known = this.isOfVisitAlone ? null : { latitude, longitude, reach };
-      const place = await placeFoundAt({ ...this.current().customer, ...known }, spotIn(found)!);
-      const spot = place ?? spotIn(found)!;
-      this.isOfVisitAlone = !place;
-      this.hasOwnPlace = true;
-      this.fields.change({ ...spot, address: LOCATED });
-      void this.nameVisitLocation(spot.latitude, spot.longitude);
+      const place = customerPlace(this.current().customer, this.fields.current());
+      const taken = placeFoundAt(place, spotIn(found)!);
+      // A known place that stays may have been corrected by a colleague meanwhile: the visit doesn't store it again.
+      this.hasOwnPlace ||= 'latitude' in taken;
+      this.fields.change({ ...taken, address: LOCATED });
+      const { latitude, longitude } = this.fields.current();
+      void this.nameVisitLocation(latitude!, longitude!);
     } catch (error) {
       console.warn('[CustomerFollowup] 定位失败:', error);
       this.fields.change({ address: '定位失败，请点击刷新' });
@@ -331,7 +329,6 @@ export class VisitSession extends Watched<VisitState> {
       visitId: this.visitId,
       newId: this.newId,
       hasOwnPlace: this.hasOwnPlace,
-      isOfVisitAlone: this.isOfVisitAlone,
       photoRecordId: photoAlreadyBound === 'true' ? undefined : photoRecordId,
     });
     const title = this.mode === 'edit' ? '跟进记录已保存' : '拜访记录已保存';

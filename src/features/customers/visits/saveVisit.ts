@@ -1,4 +1,5 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
+import { placeCustomer, settledSpot } from '@/features/maps';
 import { removeFollowUpEvent, syncFollowUpEvent } from '@/features/reminders';
 import { changedFields } from '@/records/base/changes';
 import { FIELDS_TOGETHER } from '@/records/base/customerFields';
@@ -13,7 +14,7 @@ import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, GREEN_POWER_PERCENT, pricesFrom } from '../form/customerFormState';
-import type { FollowupCustomerSummary } from './visitForm';
+import { customerPlace, type FollowupCustomerSummary } from './visitForm';
 
 /** What a saved visit writes: itself, and what it changes of its customer. */
 interface VisitOrder {
@@ -28,8 +29,6 @@ interface VisitOrder {
   newId: string;
   /** The place was taken for this visit; otherwise it is the customer's own. */
   hasOwnPlace: boolean;
-  /** It may not be the customer's. */
-  isOfVisitAlone: boolean;
   /** The photo that it was made from. */
   photoRecordId?: string;
 }
@@ -106,10 +105,9 @@ function customerFrom(form: CustomerForm, status: string): CustomerFields {
 }
 
 /** Whoever was on the spot knows best where the customer is. Any other place serves only where none is known. */
-function movesCustomer({ customer, form, hasOwnPlace, isOfVisitAlone }: VisitOrder): boolean {
-  const isPlaced = Boolean(form.latitude && form.longitude) && !isOfVisitAlone;
-  return isPlaced && (hasOwnPlace || !customer.latitude || !customer.longitude);
-}
+const movesCustomer = ({ customer, form, hasOwnPlace }: VisitOrder): boolean =>
+  settledSpot(customerPlace(customer, form)) !== null &&
+  (hasOwnPlace || !customer.latitude || !customer.longitude);
 
 /** What the customer takes over from the form: what the user has changed there. */
 function customerChanges(order: VisitOrder): CustomerFields {
@@ -160,6 +158,8 @@ export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; 
   const lost = saved.failures.find(({ kind, isKept }) => kind === FILES_PART && !isKept);
   if (lost) throw new Error(filesProblem(lost));
   void trackNoteUsage(order.form.content);
+  const { customer, form } = order;
+  if (form.spotAddress !== null) void placeCustomer(customer.id, customerPlace(customer, form));
   await planFollowUp(order);
   // The photo can be bound where it is shown.
   const failures = saved.failures.filter(({ kind }) => kind !== BINDING_PART);

@@ -1,4 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
+import { spotIn } from '@/core/location/spots';
 import { firstFilled } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
@@ -40,6 +41,8 @@ export interface VisitParams {
   lockVisitDate: string;
   photoLat: string;
   photoLng: string;
+  /** Of the position, in metres. */
+  photoAccuracy: string;
   photoAddr: string;
   photoRecordId: string;
   photoAlreadyBound: string;
@@ -55,9 +58,9 @@ export function visitMode({ visitId, mode }: Partial<VisitParams>): VisitMode {
 const DAY = /^\d{4}-\d{2}-\d{2}/;
 
 /** Null without a photo that knows where it was taken. */
-function photoPlace({ photoLat, photoLng }: Partial<VisitParams>) {
-  const [latitude, longitude] = [Number(photoLat), Number(photoLng)];
-  return latitude && longitude ? { latitude, longitude } : null;
+function photoPlace({ photoLat, photoLng, photoAccuracy }: Partial<VisitParams>) {
+  const spot = spotIn({ latitude: photoLat, longitude: photoLng, accuracy: Number(photoAccuracy) || 0 });
+  return spot && { ...spot, spotAddress: '' };
 }
 
 export const startVisitForm = (params: Partial<VisitParams>): CustomerForm => ({
@@ -141,6 +144,15 @@ export const placeOf = ({ latitude, longitude, address }: Customer | Visit) => (
   longitude: Number(longitude) || null,
   address: address || '',
 });
+
+/** The customer where the visit is. */
+export const customerPlace = (customer: FollowupCustomerSummary | null, form: CustomerForm) => {
+  const { latitude, longitude, reach, spotAddress } = form;
+  return {
+    ...{ address: customer?.address, region: customer?.region },
+    ...{ latitude, longitude, reach, spotAddress },
+  };
+};
 
 /** What comes with a signature, as in the customer form. Here the renewal has one day. */
 export const contractOfVisit = (form: CustomerForm, now = new Date()): FormChanges =>

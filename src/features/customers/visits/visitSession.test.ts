@@ -142,6 +142,20 @@ describe('a new visit', () => {
     expect(storedEntries.get('interrupted_forms')).toBe('[]');
   });
 
+  it('that comes back still knows that a radio mast has told its place', async () => {
+    const { id } = await addLocalCustomer({ ...HOTEL, latitude: null, longitude: null });
+    outside.faults.refuse(/geocode/);
+    locationReceiver.answer = () => ({ latitude: 39.476, longitude: 75.987, accuracy: 800 });
+    const first = await opened({ id });
+    await first.session.refreshVisitLocation();
+    first.fields.change({ content: '看了配电房', followUpDate: tomorrow });
+    await first.session.interrupt();
+    const { session } = await opened({ id });
+    await session.handleSave();
+    expect(await getLocalVisits(id)).toMatchObject([{ latitude: expect.any(Number) }]);
+    expect((await getLocalCustomer(id))!.latitude ?? null).toBeNull();
+  });
+
   it('that had only its place is not taken for the visit of another day', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });

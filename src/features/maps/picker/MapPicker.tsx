@@ -2,15 +2,16 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import type { Coordinates } from '@/core/location/gcj02';
 import { Button, colors, hues, Loading, Overlay, Screen, space, Text, useBarStyle } from '@/ui';
 
 import { MapContent, type MapContentHandle } from './MapContent';
 import type { PickedLocation } from './pickedLocation';
-import { type PickerStart, PlacePicking } from './PlacePicking';
+import { PlacePicking } from './PlacePicking';
 
 interface MapPickerProps {
   /** Without a position the picker opens where the user is. */
-  start: PickerStart;
+  start: Coordinates | null;
   /** Before `onClose`, unless the user has given up. */
   onPick: (location: PickedLocation) => void;
   onClose: () => void;

@@ -6,9 +6,6 @@ import { getPresentLocation, type UserLocation } from '@/core/location/location'
 import { cleanAddress } from '../geocoding';
 import { addressAt, DEFAULT_START, type PickedLocation, UNKNOWN_PLACE } from './pickedLocation';
 
-/** The position that a form holds, if it holds one. */
-export type PickerStart = Readonly<Record<keyof Coordinates, number | null>>;
-
 interface Picking {
   /** Where the map opens; null until that is known. */
   centre: Coordinates | null;
@@ -24,19 +21,16 @@ const NO_FIX = '定位失败，默认显示喀什地区，可手动拖动地图�
 
 const known = (address: string) => (address === UNKNOWN_PLACE ? '' : address);
 
-async function centreFor({ latitude, longitude }: PickerStart): Promise<UserLocation> {
-  if (latitude !== null && longitude !== null && (latitude || longitude)) return { latitude, longitude };
-  return getPresentLocation().catch(() => ({ ...DEFAULT_START, isFallback: true }));
-}
-
 /** One opening of the map picker. */
 export class PlacePicking extends Watched<Picking> {
   constructor() {
     super({ centre: null, isLocating: true, currentText: '', selected: null });
   }
 
-  async open(start: PickerStart): Promise<void> {
-    const { latitude, longitude, isFallback } = await centreFor(start);
+  /** Without a position the picker opens where the user is. */
+  async open(start: Coordinates | null): Promise<void> {
+    const { latitude, longitude, isFallback }: UserLocation =
+      start ?? (await getPresentLocation().catch(() => ({ ...DEFAULT_START, isFallback: true })));
     const centre = { latitude, longitude };
     this.change({ centre });
     const currentText = isFallback ? NO_FIX : await addressAt(centre);

@@ -12,7 +12,7 @@ const outside = await outsideForTests();
 it('says so when it opens without a fix, and never hands over "未知位置" as an address', async () => {
   installNativeLocation(false);
   const picking = new PlacePicking();
-  await picking.open({ latitude: null, longitude: null });
+  await picking.open(null);
   expect(picking.current()).toMatchObject({
     centre: DEFAULT_START,
     currentText: expect.stringContaining('定位失败'),

@@ -16,7 +16,7 @@ import { bringEventsInLine } from '@/records/reminders';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import type { PickItem } from '@/ui/lists/PickList';
 
-import { makeUpVisit, patchCustomer, placeOf, type Question, visitsKnown } from './bindingEffects';
+import { makeUpVisit, patchCustomer, placeByPhoto, type Question, visitsKnown } from './bindingEffects';
 
 interface PhotoBindingState {
   /** The photo that the picker is open for. */
@@ -189,7 +189,8 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
     const { alert, push } = this.screen;
     try {
       const customer = (await getLocalCustomers()).find(({ id }) => id === customerId);
-      const place = (await placeOf(customer, photo)) === photo ? photo : null;
+      const found = customer && placeByPhoto(customer, photo);
+      const place = found && 'latitude' in found ? photo : null;
       const photoVisitDate = captureTime(photo) ? dayOf(captureTime(photo)) : todayKey();
       this.close();
       push('/customer-followup', {
@@ -199,6 +200,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
         lockVisitDate: 'true',
         photoLat: String(place?.latitude ?? ''),
         photoLng: String(place?.longitude ?? ''),
+        photoAccuracy: String(place?.accuracy ?? ''),
         photoAddr: place?.address || '',
         photoRecordId: photo.id,
         photoAlreadyBound: String(Boolean(photo.boundCustomerId)),

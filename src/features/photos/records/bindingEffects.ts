@@ -1,6 +1,6 @@
 import { spotIn } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
-import { placeFoundAt } from '@/features/maps';
+import { placeCustomer, placeFoundAt } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, Visit } from '@/records/base/types';
@@ -18,23 +18,16 @@ import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from 
 
 export type Question = (title: string, message: string) => Promise<boolean>;
 
-/** The photo, or what tells more of where its customer is than a radio mast does indoors; null while nothing tells it. */
-export async function placeOf(customer: Customer | undefined, photo: PhotoRecord) {
+/** Null for a photo without a position. */
+export function placeByPhoto(customer: Customer, photo: PhotoRecord) {
   const spot = spotIn({ ...photo, accuracy: photo.accuracy ?? 0 });
-  if (!customer || !spot) return photo;
-  const place = await placeFoundAt({ ...customer, region: customer.route }, spot);
-  return place === spot ? photo : place;
+  return spot && placeFoundAt(customer, spot);
 }
 
 /** What the customer lacks is taken; before anything is overwritten the user is asked. */
 async function placeFields(customer: Customer, photo: PhotoRecord, ask: Question): Promise<CustomerFields> {
   const { address, latitude, longitude } = photo;
   const fields: CustomerFields = {};
-  const place = await placeOf(customer, photo);
-  if (place !== photo) {
-    const isNew = place && !Number(customer.latitude);
-    return isNew ? { latitude: place.latitude, longitude: place.longitude } : fields;
-  }
   const addresses = `该客户已有地址：${customer.address}\n\n是否使用照片位置覆盖？\n照片位置：${address}`;
   const isOther = address && address.trim() !== trimmedText(customer.address);
   if (isOther && (!customer.address || (await ask('覆盖地址', addresses)))) {
@@ -57,8 +50,12 @@ function lacksPicture(customer: Customer, photo: PhotoRecord): boolean {
 /** Stores only what it changes. Fails when that could not be done. */
 export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask: Question): Promise<void> {
   const added = lacksPicture(customer, photo) ? [photoDisplayUri(photo)] : [];
-  const place = await placeFields(customer, photo, ask);
+  const found = placeByPhoto(customer, photo);
+  // Indoors the phone may have heard a radio mast alone: what is known of the customer tells more.
+  const isTold = !found || found.spotAddress === null;
+  const place = isTold ? await placeFields(customer, photo, ask) : {};
   if (added.length + Object.keys(place).length > 0) await changeSitePhotos(customer.id, { added }, place);
+  if (!isTold) void placeCustomer(customer.id, { ...customer, region: customer.route, ...found });
 }
 
 /** The customer's visits, as far as they are known. */

@@ -17,6 +17,8 @@ export interface DraftRest {
   /** What stood in the fields that the form has filled in by itself: it comes back when the status changes. */
   beneath?: CustomerFields;
   sitePhotos?: ListChange<string>;
+  /** Of a new customer: how the position was found, which the customer's own fields don't tell. */
+  place?: Record<'latitude' | 'longitude' | 'reach', number | null> & { spotAddress: string | null };
   /** Those that the customer does not have yet. */
   bills: readonly CustomerFile[];
   contracts: readonly CustomerFile[];

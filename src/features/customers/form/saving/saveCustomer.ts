@@ -1,6 +1,7 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
 import { withTimeout } from '@/core/lib/async';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { placeCustomer } from '@/features/maps';
 import {
   correctFollowUpEvent,
   removeFollowUpEvent,
@@ -29,7 +30,6 @@ import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 import { type CustomerForm, regionOf } from '../customerFormState';
 import { type EditedCustomer, type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
-import { placeCustomer } from './place';
 
 /** Works out all that a save has to store, stores it at once, and tells the form what came of it. */
 
@@ -79,7 +79,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   if (save.origin.leadId) markOutcallDirty();
   void clearCustomerDraft();
   const id = saved?.customer.id ?? edited!.id;
-  void placeCustomer(id, { ...form, region: regionOf(form) }, form.former);
+  void placeCustomer(id, { ...form, region: regionOf(form) });
   for (const { visitType, content } of entries)
     if (visitType !== STATUS_ENTRY) void trackNoteUsage(content ?? '');
   const unstored = entries.filter((_, index) => saved?.visits[index]?.status === 'rejected');

@@ -1,15 +1,22 @@
+import { spotOf } from '@/features/maps';
 import { changedFields } from '@/records/base/changes';
 import type { CustomerFile } from '@/records/base/types';
 import { type DraftRest, saveDraftCustomer } from '@/records/customers';
 import { keptAddresses } from '@/records/files/keptFiles';
 
-import { draftFrom, type FormChanges } from '../customerFormState';
+import { type CustomerForm, draftFrom, type FormChanges } from '../customerFormState';
 import { type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
 async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
   const addresses = await keptAddresses(files.map(({ file_uri }) => file_uri));
   return files.map((file, index) => ({ ...file, file_uri: addresses[index]! }));
+}
+
+/** The address of the position would lie in the draft unencrypted, and has done its work: this one is its completion. */
+function placeIn(form: CustomerForm): DraftRest['place'] {
+  const { latitude, longitude, reach, spotAddress } = form;
+  return spotOf(form) ? { latitude, longitude, reach, spotAddress: spotAddress && '' } : undefined;
 }
 
 interface DraftOrder extends FormChange {
@@ -32,11 +39,9 @@ export async function saveCustomerFormDraft(
   const draft_rest: DraftRest = {
     ...origin,
     visitDate: hasOwnDay ? form.visitDate : undefined,
-    ...(edited?.changed &&
-      !edited.isNew && {
-        changed: Object.keys(recordChanges({ ...change, form: plain })),
-        sitePhotos,
-      }),
+    ...(edited?.changed && !edited.isNew
+      ? { changed: Object.keys(recordChanges({ ...change, form: plain })), sitePhotos }
+      : { place: placeIn(form) }),
     status: edited?.status,
     beneath: changedFields(draftFrom(plain), draftFrom(form)),
     bills: await kept(bills.added),

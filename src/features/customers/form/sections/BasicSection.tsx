@@ -2,11 +2,12 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { RegionPicker } from '@/core/fields/RegionPicker';
+import { spotOf } from '@/features/maps';
 import { MapPicker } from '@/features/maps/views';
 import { BUSINESS_TYPE_OPTIONS } from '@/records/vocabulary/vocabularies';
 import { Button, colors, PickerField, space, Text, useAlert } from '@/ui';
 
-import { CUSTOM_REGION, type CustomerForm } from '../customerFormState';
+import { CUSTOM_REGION } from '../customerFormState';
 import { useField, useFormFields, useProblem } from '../FormContext';
 import { regionFromPicker, typedAddress } from '../formRules';
 import { FieldPlace, FormChoice, FormSection, FormText } from './formParts';
@@ -79,7 +80,7 @@ function RegionField() {
 function AddressField() {
   const fields = useFormFields();
   const alert = useAlert();
-  const [pickerStart, setPickerStart] = useState<CustomerForm | null>(null);
+  const [isPicking, setPicking] = useState(false);
   return (
     <View style={styles.address}>
       <FormText
@@ -107,17 +108,17 @@ function AddressField() {
           kind="soft"
           small
           grow
-          onPress={() => setPickerStart(fields.current())}
+          onPress={() => setPicking(true)}
         />
       </View>
       <Text variant="small" color={colors.textMuted}>
         绿色按钮：获取当前位置 | 蓝色按钮：地图选点
       </Text>
-      {pickerStart && (
+      {isPicking && (
         <MapPicker
-          start={pickerStart}
+          start={spotOf(fields.current())}
           onPick={(place) => takePickedPlace(fields, place)}
-          onClose={() => setPickerStart(null)}
+          onClose={() => setPicking(false)}
         />
       )}
     </View>

@@ -9,13 +9,15 @@ import { installNativeLocation, locationReceiver } from '@/platform/nativeLocati
 import { permissionAnswers, permissionStates } from '@/platform/permissions/index.node';
 
 import type { FormChanges } from '../customerFormState';
+import type { FormSession } from '../FormSession';
 
 const outside = await startOutside();
 // The app reads the address of the services when its modules load.
 process.env.EXPO_PUBLIC_OUTSIDE_BASE = outside.url;
-const { locate, photograph, pickPhotos } = await import('./placeAndPhotos');
+const { collectWatermarkInfo, locate, photograph, pickPhotos } = await import('./placeAndPhotos');
 const { COMPLETE, openFormForTests, quiet } = await import('../testing');
 const { typedAddress } = await import('../formRules');
+const { settledSpot, spotOf } = await import('@/features/maps');
 const { getUserLocation } = await import('@/core/location/location');
 const { readLocalCustomersRaw } = await import('@/records/customers');
 
@@ -111,7 +113,8 @@ it.each([
   fields.change((form) => typedAddress(form, '胜利路 2 号'));
   release();
   await locating;
-  expect(fields.current()).toMatchObject({ address: '胜利路 2 号', latitude: null, longitude: null });
+  expect(fields.current().address).toBe('胜利路 2 号');
+  expect(spotOf(fields.current())).toBeNull();
 });
 
 const VILLAGE = '疏勒县塔孜洪乡3村';
@@ -158,11 +161,51 @@ it.each([
   ['that house', '门牌号', HOUSE],
   ['the radio mast in a larger village', '村庄', DOOR],
 ])('a customer located indoors, whose address is typed, is at %s', async (_, level, latitude) => {
-  const { session, fields, alert } = openAtDoor(800, level, { ...PLACELESS, address: VILLAGE });
+  const { session, fields, alert, told } = openAtDoor(800, level, { ...PLACELESS, address: VILLAGE });
   await locate(fields, alert);
-  expect(fields.current()).toMatchObject({ address: VILLAGE, latitude: null });
+  expect([told, fields.current().address]).toEqual([[], VILLAGE]);
   await session.save();
   await expect.poll(readLocalCustomersRaw).toMatchObject([{ address: VILLAGE, latitude }]);
+});
+
+const [GATE, HOME] = [39.385, 39.6];
+
+it.each([
+  ['found at the door stays there, though a picture is taken at home', 10, '', HOME, DOOR],
+  ['found near a radio mast is at the gate pictured there', 800, '', GATE, expect.closeTo(GATE, 3)],
+  ['found near a radio mast is not at home, where a picture is taken', 800, VILLAGE, HOME, HOUSE],
+])('a customer %s', async (_, accuracy, address, pictured, latitude) => {
+  const { session, fields, alert } = openAtDoor(accuracy, '门牌号', { ...PLACELESS, address });
+  await locate(fields, alert);
+  fields.change((form) => typedAddress(form, `${form.address}2楼`));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  locationReceiver.answer = () => ({ latitude: pictured, longitude: 76.05, accuracy: 10 });
+  await collectWatermarkInfo(fields);
+  await session.save();
+  await expect.poll(readLocalCustomersRaw).toMatchObject([{ latitude }]);
+});
+
+it.each<[string, (session: FormSession) => Promise<{ editId?: string }>]>([
+  [
+    'a draft',
+    async (session) => {
+      await session.saveDraft();
+      return { editId: (await readLocalCustomersRaw())[0]!.id };
+    },
+  ],
+  ['a form whose app Android has ended', (session) => session.interrupt().then(() => ({}))],
+])('%s still knows that its place is a radio mast’s', async (_, leave) => {
+  const { session, fields, alert } = openAtDoor(800, null, { ...PLACELESS, address: VILLAGE });
+  await session.load();
+  await locate(fields, alert);
+  const next = openFormForTests(await leave(session));
+  await next.session.load();
+  outside.faults.clear();
+  const geocodes = [{ location: `76.05,${HOUSE}`, level: '村庄' }];
+  outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes });
+  await next.session.save();
+  await expect.poll(readLocalCustomersRaw).toMatchObject([{ address: VILLAGE, latitude: DOOR }]);
 });
 
 it('a region chosen while the place is looked for stays beside the address that is found', async () => {
@@ -196,7 +239,8 @@ it.each([
   }
   release();
   await delay(20);
-  await expect.poll(() => fields.current()).toMatchObject({ address: '胜利路 2 号', latitude });
+  expect(fields.current().address).toBe('胜利路 2 号');
+  await expect.poll(() => settledSpot(fields.current())?.latitude ?? null).toEqual(latitude);
 });
 
 it('without a position nothing changes but the user hears of it', async () => {

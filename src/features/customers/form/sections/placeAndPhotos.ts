@@ -1,12 +1,14 @@
 import type { Coordinates } from '@/core/location/gcj02';
-import {
-  getPresentLocation,
-  isLocationPermissionDenied,
-  refreshLocation,
-  type UserLocation,
-} from '@/core/location/location';
+import { getPresentLocation, isLocationPermissionDenied, refreshLocation } from '@/core/location/location';
 import { closer, isRough, spotIn } from '@/core/location/spots';
-import { cleanAddress, type PickedLocation, reverseGeocode } from '@/features/maps';
+import {
+  cleanAddress,
+  type PickedLocation,
+  placeFoundAt,
+  reverseGeocode,
+  settledSpot,
+  spotOf,
+} from '@/features/maps';
 import {
   addWatermarkToPhoto,
   formatCoords,
@@ -18,10 +20,11 @@ import type { PickedImage } from '@/platform/imagePicker/types';
 import { requestPermission } from '@/platform/permissions';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
+import { showToast } from '@/ui/feedback/toast';
 
 import { type CustomerForm, type FormChanges, regionOf } from '../customerFormState';
 import type { FormFields } from '../FormFields';
-import { detectRegionFromAddress, placedForm } from '../formRules';
+import { detectRegionFromAddress } from '../formRules';
 
 /** Where the customer is, and what it looks like there. */
 
@@ -31,74 +34,67 @@ const ALBUM_METRES = 10_000;
 const COORDINATES = /^\d+\.\d+\s*,\s*\d+\.\d+$/;
 
 /** The address of a position; the empty text when there is only the position itself to tell. */
-async function addressAt(latitude: number, longitude: number): Promise<string> {
+async function addressAt({ latitude, longitude }: Coordinates): Promise<string> {
   const address = (cleanAddress(await reverseGeocode(latitude, longitude)) ?? '').trim();
   return COORDINATES.test(address) ? '' : address;
 }
 
-/**
- * What the form takes over of where the phone is. A radio mast's place stays behind an address, which may tell more: after
- * the save the map platform is asked for that.
- */
-function placeFrom(form: CustomerForm, found: UserLocation): FormChanges {
-  const [known, spot] = [spotIn(placedForm(form)), spotIn(found)!];
-  const { address } = form;
-  return !known && isRough(spot) && address.trim() ? { former: { ...spot, address } } : closer(known, spot)!;
-}
+const foundAddress = (address: string): FormChanges => ({
+  address,
+  spotAddress: null,
+  ...detectRegionFromAddress(address),
+});
 
 /** For the button that fills in where the phone is. */
 export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
   const fill = fields.awaiting();
   const known = await getPresentLocation();
   // A user who has refused the permission is asked once more: this press needs it.
-  const spot = known.isFallback && isLocationPermissionDenied() ? await refreshLocation() : known;
-  const place = spot.isFallback ? {} : placeFrom(fields.current(), spot);
-  fill(place);
-  const { latitude, longitude } = place;
-  if (!latitude || !longitude) {
+  const found = known.isFallback && isLocationPermissionDenied() ? await refreshLocation() : known;
+  if (found.isFallback) {
     void alert.showError('定位失败', '请检查网络或稍后重试');
     return;
   }
-  const address = await addressAt(latitude, longitude);
-  if (address) fill({ address, ...detectRegionFromAddress(address) });
+  fill(placeFoundAt(fields.current(), spotIn(found)!));
+  // A radio mast's address would be worse than the typed one.
+  const spot = settledSpot(fields.current());
+  const address = spot && (await addressAt(spot));
+  if (address) fill(foundAddress(address));
+  else showToast({ kind: 'success', title: '定位成功' });
 }
 
 /** From the map picker. A place without an address leaves the one that is typed. */
 export function takePickedPlace(fields: FormFields, { latitude, longitude, address }: PickedLocation): void {
-  fields.change({
-    latitude,
-    longitude,
-    reach: 0,
-    ...(address ? { address, ...detectRegionFromAddress(address) } : {}),
-  });
+  fields.change({ latitude, longitude, reach: 0, spotAddress: null, ...(address && foundAddress(address)) });
 }
 
 /**
- * Where a photo was taken; fills in what the form did not know yet. A picture from the album may be added anywhere: an
- * address tells more of the customer's place than the phone's position does.
+ * Where a photo was taken; fills in what the form did not know yet. A known customer stays where they are, since the picture
+ * may be taken at home in the evening; only a radio mast's place gives way to a better one near it. A picture from the album
+ * may be added anywhere: an address tells more of the customer's place than the phone's position does.
  */
 export async function collectWatermarkInfo(fields: FormFields, isFromAlbum = false) {
-  const isPlaceless = () => {
-    const { address, latitude, longitude } = fields.current();
-    return !(latitude && longitude) && !(isFromAlbum && address.trim());
+  const isWanted = (form: CustomerForm) => {
+    const known = spotOf(form);
+    return isFromAlbum ? !known && !form.address.trim() : !known || isRough(known);
   };
-  let here: Coordinates | null = null;
-  if (isPlaceless()) {
+  if (isWanted(fields.current())) {
     const found = await getPresentLocation().catch(() => null);
-    if (found && !found.isFallback && isPlaceless()) {
-      here = found;
-      const place = isFromAlbum ? { ...found, reach: ALBUM_METRES } : found;
-      fields.change((form) => placeFrom(form, place));
+    if (found && !found.isFallback) {
+      const here = spotIn(isFromAlbum ? { ...found, reach: ALBUM_METRES } : found)!;
+      fields.change((form) =>
+        isWanted(form) && closer(here, spotOf(form)) === here ? placeFoundAt(form, here) : {},
+      );
     }
   }
-  const { latitude = null, longitude = null } = spotIn(fields.current()) ?? here ?? {};
+  const spot = spotOf(fields.current());
   let address = withoutSealed(fields.current()).address.trim();
-  if (!address && latitude && longitude) {
-    address = await addressAt(latitude, longitude).catch(() => '');
-    if (address && !fields.current().address) fields.change({ address, ...detectRegionFromAddress(address) });
+  if (!address && spot) {
+    address = await addressAt(spot).catch(() => '');
+    if (address && !fields.current().address) fields.change(foundAddress(address));
   }
   const region = regionOf(fields.current()) || fields.current().customRegion.trim();
-  return { address, coords: formatCoords(latitude, longitude), region };
+  return { address, coords: formatCoords(spot?.latitude ?? null, spot?.longitude ?? null), region };
 }
 
 /** Photos show as soon as they are there; the watermark, which has to wait for the position, follows. */
