@@ -16,6 +16,7 @@ import { AppLockGate } from '@/core/lock/AppLockGate';
 import { ErrorBoundary } from '@/core/start/ErrorBoundary';
 import { UpdateDownloadHost } from '@/core/update/UpdateDownloadHost';
 import { GlobalWatermark } from '@/core/watermark/GlobalWatermark';
+import { useLatePlaces } from '@/features/maps/latePlaces';
 import { useAutoPhotoUpload } from '@/features/photos/autoPhotoUpload';
 import { removeOlderCopies } from '@/features/backup/ownCopies';
 import { BroadcastNotifier, ReminderNotifier } from '@/features/reminders/notifications/notifiers';
@@ -45,6 +46,7 @@ setTimeout(hideSplash, LONGEST_SPLASH_MS);
 export default function RootLayout() {
   useAutoPhotoUpload();
   useAutoCustomerSync();
+  useLatePlaces();
   useBackgroundKeepAlive();
   useSessionGuard();
   useForceUpdateGuard();

@@ -1,29 +1,65 @@
 import { people } from '~server/company/seed/people';
 import { expect, it, vi } from 'vitest';
 
+import { setAppMode } from '@/core/session/connectionMode';
+import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/core/testing';
-import { addLocalCustomer } from '@/records/customers';
+import { storedEntries } from '@/platform/keyValue/index.node';
+import {
+  addLocalCustomer,
+  flushPendingCustomerOps,
+  getLocalCustomer,
+  updateLocalCustomer,
+} from '@/records/customers';
 
-import { followAddress } from './placing';
+import { followAddress, placeCustomer, placeWaiting } from './placing';
 
 const company = await companyForTests();
 const outside = await outsideForTests();
 
-it('a record that is saved without signal is placed once its save arrives', async () => {
-  await signInOnPhone(company, people.wangLei);
+const ADDRESS = '喀什地区喀什市人民东路12号';
+
+/** Without signal, at no place or where a colleague will put them. */
+async function savedWithoutSignal() {
+  company.faults.refuse(/./);
   outside.faults.refuse(/geocode/);
-  const address = '喀什地区喀什市人民东路12号';
-  let isWaiting = true;
-  const read = async () => {
-    const record = { address, _pendingSync: isWaiting };
+  const { id } = await addLocalCustomer({ shop_sign_name: '慢线旅馆', address: ADDRESS });
+  await placeCustomer(id, { address: ADDRESS, latitude: null, longitude: null });
+  return id;
+}
+
+it.each<[string, (id: string) => unknown, latitude: unknown]>([
+  ['gets its place once there is some', () => {}, expect.closeTo(39.47, 1)],
+  ['stays where it is put before', (id) => updateLocalCustomer(id, { latitude: 38, longitude: 75 }), 38],
+  [
+    'gets no place of an address that was corrected',
+    (id) => updateLocalCustomer(id, { address: '1号' }),
+    null,
+  ],
+])(
+  'a customer of the phone saved without signal %s, though the app has ended',
+  async (_, meanwhile, latitude) => {
+    await setAppMode('offline');
+    const id = await savedWithoutSignal();
+    await meanwhile(id);
+    await placeWaiting();
+    expect(storedEntries.get('unplaced_customers')).not.toContain('人民东路');
     outside.faults.clear();
-    if (isWaiting) await addLocalCustomer({ shop_sign_name: '慢线旅馆' });
-    isWaiting = false;
-    return record;
-  };
-  const write = vi.fn();
-  await followAddress({ address }, read, write);
-  await eventually(() => expect(write).toHaveBeenCalledOnce());
+    resetMemoryCaches();
+    await placeWaiting();
+    expect((await getLocalCustomer(id))!.latitude ?? null).toEqual(latitude);
+    expect(storedEntries.get('unplaced_customers')).toBe('[]');
+  },
+);
+
+it('a customer of the company saved without signal gets its place once the save has arrived', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const id = await savedWithoutSignal();
+  outside.faults.clear();
+  await placeWaiting();
+  company.faults.clear();
+  await flushPendingCustomerOps();
+  await eventually(async () => expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1));
 });
 
 it('of an address that was changed meanwhile no place is stored', async () => {

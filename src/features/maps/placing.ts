@@ -1,8 +1,16 @@
+import { NoAnswerError } from '@/core/backend/apiClient';
+import { sharedRun } from '@/core/lib/async';
 import type { Coordinates } from '@/core/location/gcj02';
 import { closer, distanceOf, isRough, type Spot, spotIn } from '@/core/location/spots';
 import { trimmedText } from '@/records/base/fields';
 import { isEncrypted } from '@/records/base/piiCrypto';
-import { placeLocalCustomer, readCustomer } from '@/records/customers';
+import {
+  dropUnplaced,
+  keepUnplaced,
+  placeLocalCustomer,
+  readCustomer,
+  readUnplaced,
+} from '@/records/customers';
 import { onNextSent, sentRuns } from '@/records/queue';
 
 import { streetOf } from './addresses';
@@ -57,42 +65,74 @@ async function asStored(place: Place, spot: Spot): Promise<Spot> {
 
 /**
  * No save waits for a position: where the address of a saved record lies follows by itself, unless the record has another
- * place or address by then. `read` answers the record as it is now, null when nobody can tell. `write` stores the position
- * at once or not at all: on its way it could meet another address. Never fails.
+ * place or address by then. `read` answers the record as it is now, null when it is gone. `write` stores the position at
+ * once or not at all: on its way it could meet another address. Never fails; false asks to be called again later, as the
+ * record is still on its way to the backend, or nobody answers.
  */
 export async function followAddress(
   place: Place,
   read: () => Promise<(Place & { _pendingSync?: unknown }) | null>,
   write: (position: Coordinates) => Promise<unknown>,
-): Promise<void> {
+): Promise<boolean> {
   const address = trimmedText(place.address);
   const spot = spotOf(place);
   const isStored = place.reach == null;
   const isCertain = spot && (hasOwnAddress(place) || !(isStored || isRough(spot)));
-  if (!address || isEncrypted(address) || isCertain) return;
+  if (!address || isEncrypted(address) || isCertain) return true;
   try {
     const answer = await geocodeSpot(address, place.region);
     const known = spot && isStored ? await asStored(place, spot) : spot;
-    const found = answer === undefined ? null : closer(known, answer);
-    const run = sentRuns();
     const present = await read();
     // Somebody may have placed it since it was last answered.
-    if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place))) return;
-    // Without signal the map platform could not be asked either.
-    if (present._pendingSync) return onNextSent(() => followAddress(place, read, write), run);
+    if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place)))
+      return true;
+    if (present._pendingSync || answer === undefined) return false;
+    const found = closer(known, answer);
     if (found && !isAt(present, found)) await write({ latitude: found.latitude, longitude: found.longitude });
+    return true;
   } catch (error) {
+    if (error instanceof NoAnswerError) return false;
     console.warn('[followAddress]', error);
+    return true;
   }
 }
 
-/** The same for a saved customer. */
-export const placeCustomer = (id: string, place: Place): Promise<void> =>
+const placeNow = (id: string, place: Place): Promise<boolean> =>
   followAddress(
     place,
     async () => {
       const { customer, isReached } = await readCustomer(id, { waits: true });
-      return isReached || customer?._pendingSync ? customer : null;
+      if (!isReached && !customer?._pendingSync) throw new NoAnswerError();
+      return customer;
     },
     (position) => placeLocalCustomer(id, position),
   );
+
+/** The same for a saved customer, also when the signal comes back after the app has ended. */
+export async function placeCustomer(id: string, customer: Place): Promise<void> {
+  const { address, region, latitude, longitude, reach, spotAddress } = customer;
+  const place = { address, region, latitude, longitude, reach, spotAddress };
+  const run = sentRuns();
+  try {
+    if (await placeNow(id, place)) return void (await dropUnplaced(id));
+    await keepUnplaced(id, place);
+    onNextSent(placeWaiting, run);
+  } catch (error) {
+    console.warn('[placeCustomer]', error);
+  }
+}
+
+/** Those who could not be placed when they were saved. Never fails. */
+export const placeWaiting = sharedRun(async () => {
+  const run = sentRuns();
+  try {
+    let isLeft = false;
+    for (const { id, place } of await readUnplaced<Place>()) {
+      if (await placeNow(id, place)) await dropUnplaced(id);
+      else isLeft = true;
+    }
+    if (isLeft) onNextSent(placeWaiting, run);
+  } catch (error) {
+    console.warn('[placeWaiting]', error);
+  }
+});

@@ -14,9 +14,11 @@ import {
   addLocalCustomer,
   getLocalCustomers,
   keepInterrupted,
+  keepUnplaced,
   readInterrupted,
   readListedLines,
   readLocalCustomersRaw,
+  readUnplaced,
   saveDraftCustomer,
 } from '@/records/customers';
 import { addListedLines } from '@/records/customers/lists/listedLines';
@@ -52,6 +54,10 @@ const STORES: Record<string, [leave: (text: string) => unknown, read: () => Prom
   'lines of lists': [
     (text) => addListedLines(() => [{ id: text, line: text }]),
     async () => (await readListedLines()).map(({ id }) => id),
+  ],
+  'customers without a place': [
+    (text) => keepUnplaced(text, {}),
+    async () => (await readUnplaced()).map(({ id }) => id),
   ],
   leads: [
     (text) => addLocalOutcallCustomer({ name: text }),

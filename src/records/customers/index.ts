@@ -75,6 +75,7 @@ export {
   readLocalCustomersRaw,
   writeLocalCustomersRaw,
 } from './onPhone/storedList';
+export { dropUnplaced, forgetUnplaced, keepUnplaced, readUnplaced } from './onPhone/unplaced';
 export { visitsOfDay } from './visitRules/madeUp';
 export * from './visitRules/visitFigures';
 export { laterTime, visitDateOf, visitMoment } from './visitRules/visitTime';

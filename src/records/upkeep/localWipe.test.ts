@@ -47,6 +47,7 @@ it('empties what is named, with its notifications, and nothing that waits for th
     'pending_customer_ops',
     'pending_lead_ops',
     'pii_key_copies',
+    'unplaced_customers',
   ]);
   expect((await notifications.scheduled()).map((one) => one.id)).toEqual(['reminder_1']);
 });

@@ -6,6 +6,7 @@ import type { Customer } from '@/records/base/types';
 import {
   clearLocalCustomers,
   forgetListedLines,
+  forgetUnplaced,
   removeAllVisitLists,
   removeCustomerDraft,
   removeInterruptedForms,
@@ -53,6 +54,7 @@ const EMPTY = {
     await removeCustomerDraft();
     await removeInterruptedForms();
     await forgetListedLines();
+    await forgetUnplaced();
     await cancelNotifications('renewal_', 'contract_expiry_');
   },
   /** Bills and contracts. */

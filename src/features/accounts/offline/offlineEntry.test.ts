@@ -53,6 +53,7 @@ it('empties the phone for another number, and says so only when all of it is gon
     'local_customers',
     'outcall_customers_cache',
     'outcall_followups_cache',
+    'unplaced_customers',
   ];
   const kept = [...left, ...emptied, 'photo_records', 'pii_key_copies'];
   expect([...storedEntries.keys()].sort()).toEqual(kept.sort());

@@ -1,3 +1,5 @@
+import { NoAnswerError } from '@/core/backend/apiClient';
+import type { Coordinates } from '@/core/location/gcj02';
 import { followAddress } from '@/features/maps';
 import { placeLocalOutcallCustomer, readLead } from '@/records/leads';
 import { onNextSent, sentRuns } from '@/records/queue';
@@ -6,10 +8,13 @@ import { onNextSent, sentRuns } from '@/records/queue';
 export async function placeLead(id: string): Promise<void> {
   const read = async () => {
     const { lead, isReached } = await readLead(id, { waits: true });
-    return isReached || lead?._pendingSync ? lead : null;
+    if (!isReached && !lead?._pendingSync) throw new NoAnswerError();
+    return lead;
   };
   const run = sentRuns();
   const lead = await read().catch(() => null);
-  if (lead?._pendingSync) onNextSent(() => placeLead(id), run);
-  else if (lead) await followAddress(lead, read, (position) => placeLocalOutcallCustomer(id, position));
+  if (!lead) return;
+  const write = (position: Coordinates) => placeLocalOutcallCustomer(id, position);
+  const isDone = !lead._pendingSync && (await followAddress(lead, read, write));
+  if (!isDone) onNextSent(() => placeLead(id), run);
 }
