@@ -71,24 +71,21 @@ it('of an address that was changed meanwhile no place is stored', async () => {
 });
 
 it.each([
-  ['gives way to the house that the completed address names', 39.4, 1],
-  ['stays when somebody has moved it meanwhile', 39.5, 0],
-])('the place of a customer %s', async (_, latitude, writes) => {
-  const [address, spotAddress] = ['喀什地区喀什市人民东路12号', '喀什地区喀什市人民东路'];
-  const place = { address, latitude: 39.4, longitude: 76.1, spotAddress };
-  const write = vi.fn();
-  await followAddress(place, async () => ({ address, latitude, longitude: 76.1 }), write);
-  expect(write).toHaveBeenCalledTimes(writes);
-});
-
-it('who was put in the middle of a township moves to the village that is added to the address', async () => {
-  const place = { address: '疏勒县塔孜洪乡5村', latitude: 39.38, longitude: 76.05 };
-  const spotAddress = '疏勒县塔孜洪乡';
+  ['put in the middle of the township moves to the village that is added', 39.38, 39.38, [39.39]],
+  ['put there and moved by a colleague meanwhile stays', 39.38, 39.4, []],
+  ['found at the door stays, wherever the village is', 39.36, 39.36, []],
+])('a stored customer who was %s', async (_, stored, present, moves) => {
+  const [address, spotAddress] = ['疏勒县塔孜洪乡5村', '疏勒县塔孜洪乡'];
   const geocoded = (location: string, level: string) => ({ status: '1', geocodes: [{ location, level }] });
-  const isAsked = ({ query }: { query: { address?: string } }) => query.address === spotAddress;
-  outside.faults.answer(isAsked, 200, geocoded('76.05,39.38', '乡镇'));
+  const isFormer = ({ query }: { query: { address?: string } }) => query.address === spotAddress;
+  outside.faults.answer(isFormer, 200, geocoded('76.05,39.38', '乡镇'));
   outside.faults.answer(/geocode.geo/, 200, geocoded('76.05,39.39', '村庄'));
-  const write = vi.fn();
-  await followAddress({ ...place, spotAddress }, async () => place, write);
-  expect(write).toHaveBeenCalledWith({ latitude: 39.39, longitude: 76.05 });
+  const written: number[] = [];
+  const place = { address, latitude: stored, longitude: 76.05, spotAddress };
+  await followAddress(
+    place,
+    async () => ({ ...place, latitude: present }),
+    async ({ latitude }) => written.push(latitude),
+  );
+  expect(written).toEqual(moves);
 });

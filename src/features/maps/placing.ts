@@ -57,12 +57,6 @@ const isAt = (place: Place, spot: Spot | null): boolean => {
   return present && spot ? distanceOf(present, spot) < 1 : present === spot;
 };
 
-/** What is stored may be no more than the middle of the township that the address named alone: then as much is known of it. */
-async function asStored(place: Place, spot: Spot): Promise<Spot> {
-  const answer = await geocodeSpot(place.spotAddress, place.region);
-  return answer && isAt(spot, answer) ? answer : spot;
-}
-
 /**
  * No save waits for a position: where the address of a saved record lies follows by itself, unless the record has another
  * place or address by then. `read` answers the record as it is now, null when it is gone. `write` stores the position at
@@ -76,17 +70,20 @@ export async function followAddress(
 ): Promise<boolean> {
   const address = trimmedText(place.address);
   const spot = spotOf(place);
-  const isStored = place.reach == null;
-  const isCertain = spot && (hasOwnAddress(place) || !(isStored || isRough(spot)));
+  /** Of what is stored nobody knows any more whether its address alone has told it. */
+  const formerAddress = place.reach == null && trimmedText(place.spotAddress);
+  const isCertain = spot && (hasOwnAddress(place) || !(formerAddress || isRough(spot)));
   if (!address || isEncrypted(address) || isCertain) return true;
   try {
     const answer = await geocodeSpot(address, place.region);
-    const known = spot && isStored ? await asStored(place, spot) : spot;
+    const known = spot && formerAddress ? await geocodeSpot(formerAddress, place.region) : spot;
     const present = await read();
     // Somebody may have placed it since it was last answered.
     if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place)))
       return true;
-    if (present._pendingSync || answer === undefined) return false;
+    if (present._pendingSync || answer === undefined || known === undefined) return false;
+    // Who stands elsewhere than the address had put them was found there, and stays.
+    if (spot && !(known && isAt(spot, known))) return true;
     const found = closer(known, answer);
     if (found && !isAt(present, found)) await write({ latitude: found.latitude, longitude: found.longitude });
     return true;
