@@ -327,6 +327,17 @@ describe('a new visit', () => {
     expect(latitude).toEqual(kept && expect.closeTo(kept, 2));
   });
 
+  it('whose place is taken near a radio mast leaves a customer where a colleague has just put them', async () => {
+    const hotel = await addLocalCustomer(HOTEL);
+    const { session, fields } = await opened({ id: hotel.id });
+    await updateLocalCustomer(hotel.id, { latitude: 39.479 });
+    locationReceiver.answer = () => ({ latitude: 39.47, longitude: 75.99, accuracy: 800 });
+    await session.refreshVisitLocation();
+    fields.change({ content: '看了配电房', followUpDate: tomorrow });
+    await session.handleSave();
+    expect(await present(hotel)).toMatchObject({ latitude: 39.479 });
+  });
+
   it('is looked for once, though a late answer comes to the form meanwhile', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session } = await opened({ id });
