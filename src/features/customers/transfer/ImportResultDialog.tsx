@@ -157,7 +157,7 @@ const LIST_HEIGHT = 180;
 
 const styles = StyleSheet.create({
   result: { alignItems: 'center', gap: space.s },
-  box: { padding: space.m, borderRadius: radius.field },
+  box: { padding: space.m, borderRadius: radius.field, gap: space.s },
   advice: { gap: 2, backgroundColor: hues.warning.tint },
   list: { maxHeight: LIST_HEIGHT },
   lines: { gap: space.s },
