@@ -67,6 +67,7 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
                   photoFallback={resolvePhotoUri(params.photoFallbackUri)}
                   needsNote={needsNote}
                   areFilesKnown={areFilesKnown}
+                  onPaste={session.paste}
                   onStatusChange={session.chooseStatus}
                 />
               </>
@@ -91,6 +92,7 @@ interface FormSectionsProps {
   photoFallback: string;
   needsNote: boolean;
   areFilesKnown: boolean;
+  onPaste: (message: string) => void;
   onStatusChange: (status: string) => void;
 }
 
@@ -99,7 +101,7 @@ function FormSections(props: FormSectionsProps) {
   const isWhole = useDeferredValue(true, false);
   return (
     <>
-      <SmartPasteCard />
+      <SmartPasteCard onPaste={props.onPaste} />
       <BasicSection photoFallback={props.photoFallback} />
       {isWhole && (
         <>

@@ -6,14 +6,14 @@ import { Watched } from '@/core/lib/Watched';
 import { reachOf } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
 import { changedFields } from '@/records/base/changes';
-import { SealedTextError } from '@/records/base/sealedText';
+import { SealedTextError, withoutSealed } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 import type { Doubt } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { askToLeave } from './askToLeave';
-import { type CustomerForm, newCustomerForm } from './customerFormState';
+import { type CustomerForm, isSigned, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
 import { broughtBy, detectRegionFromAddress, missingIn } from './formRules';
 import { backInCache, Interruption } from './Interruption';
@@ -31,6 +31,7 @@ import { saveCustomerForm, type SaveResult } from './saving/saveCustomer';
 import { saveCustomerFormDraft } from './saving/saveDraft';
 import { type Problem, validateCustomerForm } from './saving/validation';
 import { addPhotos } from './sections/placeAndPhotos';
+import { recogniseCustomer } from './smartPaste/recognise';
 
 /** What the form can be opened with: texts, but for the capture time. */
 export interface FormParams {
@@ -198,6 +199,16 @@ export class FormSession extends Watched<FormState> {
     fields.change({ status });
     const form = fields.current();
     fields.suggest(status === edited?.status ? missingIn(form) : broughtBy(form));
+  };
+
+  /** Fills in what a chat message tells. Who signs again has another contract than the one that stands there. */
+  readonly paste = (message: string): void => {
+    const { fields } = this;
+    const form = fields.current();
+    const found = recogniseCustomer(message, withoutSealed(form));
+    const { status = form.status } = found;
+    if (isSigned(status) && status !== form.status && form.contractExpiryDate) this.chooseStatus(status);
+    fields.change(found);
   };
 
   /** Whether the form holds something of the user's that is stored nowhere. */

@@ -2,11 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { dismissKeyboard } from '@/platform/keyboard';
-import { withoutSealed } from '@/records/base/sealedText';
 import { Button, colors, Section, space, Text, TextField, textStyles, useAlert } from '@/ui';
-
-import { useFormFields } from '../FormContext';
-import { recogniseCustomer } from './recognise';
 
 const EXAMPLE =
   '粘贴客户信息，如：张经理 13800138000 疏勒县某某餐厅 月用电5000度 有意向 下周三下午3点再联系 备注：老板出差';
@@ -16,15 +12,14 @@ const HINT = [
 ].join('\n');
 
 /** Fills the form from a pasted chat message. */
-export function SmartPasteCard() {
-  const fields = useFormFields();
+export function SmartPasteCard({ onPaste }: { onPaste: (message: string) => void }) {
   const { showSuccess, showWarning } = useAlert();
   const [text, setText] = useState('');
 
   const parseCustomerText = () => {
     if (!text.trim()) return void showWarning('提示', '请先粘贴客户信息文本');
     dismissKeyboard();
-    fields.change((form) => recogniseCustomer(text.trim(), withoutSealed(form)));
+    onPaste(text.trim());
     void showSuccess('识别完成', '已自动填充识别到的信息，请核对');
   };
 
