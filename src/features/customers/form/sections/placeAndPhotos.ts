@@ -1,6 +1,6 @@
 import type { Coordinates } from '@/core/location/gcj02';
 import { getPresentLocation, isLocationPermissionDenied, refreshLocation } from '@/core/location/location';
-import { closer, isRough, spotIn } from '@/core/location/spots';
+import { closer, spotIn } from '@/core/location/spots';
 import {
   cleanAddress,
   type PickedLocation,
@@ -70,14 +70,11 @@ export function takePickedPlace(fields: FormFields, { latitude, longitude, addre
 
 /**
  * Where a photo was taken; fills in what the form did not know yet. A known customer stays where they are, since the picture
- * may be taken at home in the evening; only a radio mast's place gives way to a better one near it. A picture from the album
- * may be added anywhere: an address tells more of the customer's place than the phone's position does.
+ * may be taken at home in the evening; beside a typed address a radio mast's place gives way to a better one near it. A
+ * picture from the album may be added anywhere: an address tells more of the customer's place than the phone's position does.
  */
 export async function collectWatermarkInfo(fields: FormFields, isFromAlbum = false) {
-  const isWanted = (form: CustomerForm) => {
-    const known = spotOf(form);
-    return isFromAlbum ? !known && !form.address.trim() : !known || isRough(known);
-  };
+  const isWanted = (form: CustomerForm) => !settledSpot(form) && !(isFromAlbum && form.address.trim());
   if (isWanted(fields.current())) {
     const found = await getPresentLocation().catch(() => null);
     if (found && !found.isFallback) {
