@@ -143,13 +143,14 @@ const contact = (name: string, phone: string): CustomerFields => ({
   contact_phone: phone,
 });
 
-/**
- * A price that was typed before the user changed the mode stands hidden in the form, and isn't the customer's. A box
- * without a number gives `none`: null deletes the price, undefined leaves it.
- */
-export function pricesFrom(form: CustomerForm, none: null | undefined): CustomerFields {
+/** A box without a number gives `none`: null deletes the price, undefined leaves it. */
+function pricesIn(
+  form: CustomerForm,
+  none: null | undefined,
+  counts: (mode: CustomerForm['pricingMode']) => boolean,
+): CustomerFields {
   const priceIn = (mode: CustomerForm['pricingMode'], text: string) =>
-    form.pricingMode === mode ? (leadingNumber(text) ?? none) : null;
+    counts(mode) ? (leadingNumber(text) ?? none) : null;
   return {
     pricing_mode: form.pricingMode,
     contract_price: priceIn('fixed', form.fixedPrice),
@@ -160,6 +161,10 @@ export function pricesFrom(form: CustomerForm, none: null | undefined): Customer
     deep_valley_price: priceIn('tou', form.deepValleyPrice),
   };
 }
+
+/** A price that was typed before the user changed the mode stands hidden in the form, and isn't the customer's. */
+export const pricesFrom = (form: CustomerForm, none: null | undefined): CustomerFields =>
+  pricesIn(form, none, (mode) => mode === form.pricingMode);
 
 /** What drafts and finished customers store alike. */
 function detailsOf(form: CustomerForm): CustomerFields {
@@ -209,10 +214,18 @@ export const customerFrom = (form: CustomerForm): CustomerFields => ({
   site_photos: form.sitePhotos.length > 0 ? writeSitePhotos(form.sitePhotos) : null,
 });
 
-/** The unfinished customer: what was typed stays as it was typed. */
+/**
+ * The unfinished customer: what was typed stays as it was typed. A status or pricing mode may be taken back on the next
+ * day: what it hides stays, too.
+ */
 export const draftFrom = (form: CustomerForm): CustomerFields =>
   givenFields({
     ...detailsOf(form),
+    ...pricesIn(form, null, () => true),
+    needs_green_power: form.needsGreenPower,
+    green_power_percent: leadingNumber(form.greenPowerPercent),
+    follow_up_date: form.followUpDate || null,
+    follow_up_time: form.followUpTime || null,
     ...contact(form.contactName, form.phone),
     shop_sign_name: form.shopSignName,
     company_name: form.companyName,

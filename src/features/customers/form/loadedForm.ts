@@ -46,7 +46,9 @@ export function formFromCustomer(customer: Customer): FormChanges {
   const region = text(customer, 'route');
   const accounts = text(customer, 'account_number');
   const greenPower = customer.green_power_percent;
-  const pricingMode = pricingModeOf({ ...customer, pricing_mode: choice(customer.pricing_mode) });
+  const chosenMode = choice(customer.pricing_mode);
+  // A draft has the prices of both.
+  const pricingMode = draft ? chosenMode : pricingModeOf({ ...customer, pricing_mode: chosenMode });
   return {
     shopSignName: text(customer, 'shop_sign_name'),
     companyName: text(customer, 'company_name'),

@@ -520,6 +520,34 @@ describe('a draft', () => {
     expect(await getCustomerContracts(customer.id)).toHaveLength(1);
   });
 
+  const signed = {
+    status: '我方已签约',
+    ...{
+      contact_name: '张经理',
+      phone: '13800138000',
+      legal_person_name: '李总',
+      legal_person_phone: '13900139000',
+    },
+    ...{ renewal_status: '客户暂不续约', pricing_mode: 'fixed', contract_price: 0.33 },
+    ...{ needs_green_power: true, green_power_percent: 50 },
+  };
+  const interested = { status: '有意向', follow_up_date: '2027-03-05', follow_up_time: '14:00' };
+  it.each([
+    ['a status', signed, { status: '到期未续约' }, { status: '我方已签约' }],
+    ['a pricing mode', signed, { pricingMode: 'tou' }, { pricingMode: 'fixed' }],
+    ['a signature', interested, { status: '我方已签约' }, { status: '有意向' }],
+  ] as const)('in which %s is taken back the next day has lost nothing', async (_, before, tried, back) => {
+    const { id } = await addLocalCustomer({ ...stored(), ...before });
+    const first = await edit(id);
+    first.fields.change(tried);
+    await first.session.saveDraft();
+    const { session, fields } = await editDraftOf(id);
+    expect(fields.current()).toMatchObject(tried);
+    fields.change(back);
+    await session.save();
+    expect(await only()).toMatchObject(before);
+  });
+
   it('notes its visit with the status that the customer has by then', async () => {
     const { id } = await addLocalCustomer(stored());
     const first = await edit(id);
