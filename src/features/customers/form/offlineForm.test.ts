@@ -546,6 +546,7 @@ describe('a draft', () => {
     fields.change(back);
     await session.save();
     expect(await only()).toMatchObject(before);
+    expect(await visits(id)).toEqual([]);
   });
 
   it('notes its visit with the status that the customer has by then', async () => {
@@ -577,6 +578,7 @@ describe('a draft', () => {
     await session.save();
     expect(told).toEqual(['成功：编辑成功']);
     expect(await only()).toMatchObject({ id, wechat: null, status: '无意向', contract_price: 0.35 });
+    expect(await visits(id)).toEqual(['状态 客户状态：我方已签约 → 无意向']);
   });
 
   it('that an earlier version made of the customer itself is finished whole', async () => {

@@ -123,8 +123,10 @@ function entriesOf(save: Save): VisitFields[] {
   const { form, untouched, edited, savedAt } = save;
   const isFirst = !edited || edited.isNew;
   const entries: VisitFields[] = [];
-  if (!isFirst && untouched.status !== form.status) {
-    const content = `客户状态：${untouched.status} → ${form.status}`;
+  // A draft may have changed it before.
+  const { status: before = untouched.status } = edited ?? {};
+  if (!isFirst && before !== form.status) {
+    const content = `客户状态：${before} → ${form.status}`;
     entries.push({ visitDate: savedAt, visitType: STATUS_ENTRY, content });
   }
   if (isFirst || isNewNote(save)) {
