@@ -1,6 +1,7 @@
 import { digitsOf } from '@/core/exchange/spreadsheet';
 import { givenFields } from '@/records/base/fields';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
+import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 
 import type { CustomerForm, FormChanges } from '../customerFormState';
 import { regionNamedIn, typedAddress, withTemplate } from '../formRules';
@@ -112,13 +113,16 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const day = parseSmartDate(withoutAddress, now) ?? undefined;
   const account = find(ACCOUNT);
   const accounts = form.accountNumbers.filter((number) => number.trim());
+  const status = statusIn(withoutAddress, now);
+  const price = find(PRICE);
+  const isAgreed = price && (status ?? form.status) === SIGNED_WITH_US && !/[峰谷]/.test(withoutAddress);
   return givenFields({
     ...placeIn(text, address, form),
     phone: /(?<!\d)1[3-9]\d{9}(?!\d)/.exec(text)?.[0],
     companyName: organisation,
     shopSignName: name,
     contactName: contactIn(text),
-    status: statusIn(withoutAddress, now),
+    status,
     wechat: find(WECHAT) ?? (!form.wechat && HAS_WECHAT.test(text) ? '已加微信' : undefined),
     followUpDate: day,
     appointmentDate: day,
@@ -127,7 +131,9 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
     monthlyVolume: usageIn(text),
     accountNumbers: account && !accounts.includes(account) ? [...accounts, account] : undefined,
     legalPersonName: legalPersonIn(text),
-    fixedPrice: find(PRICE),
+    fixedPrice: price,
+    // In the other mode it would stand hidden, and another price be stored.
+    pricingMode: isAgreed ? 'fixed' : undefined,
     visitType: tell(VISIT_TYPES, text),
     content: withMessage(form.content, message),
   });

@@ -118,6 +118,14 @@ it('fills the form from a chat message', () => {
   expect(content).toBe(`门口有变压器\n${text.replace(' 13800138000', '')}`);
 });
 
+it.each([
+  ['刘经理今天签了合同，签约价0.37', 'fixed'],
+  ['刘经理今天签了合同，峰段价格0.52，谷段价格0.21', undefined],
+  ['刘经理有意向，报价0.37', undefined],
+])('the one price that was agreed on counts, whatever the mode was: %s', (message, pricingMode) => {
+  expect(recognised(message).changes.pricingMode).toBe(pricingMode);
+});
+
 it.each<[string, FormChanges]>([
   ['你好', {}],
   ['没有意向', { status: '无意向' }],
