@@ -54,17 +54,11 @@ it.each([
   ['2026-07-31', '2026-04-01'],
   ['2026-01-20', '2025-11-01'],
   ['2026-02-28', '2025-12-01'],
-])('a contract until %s is renewed on %s', (expiry, renewal) => {
-  expect(chosenExpiryDate(newCustomerForm(), expiry).renewalDate).toBe(renewal);
-});
-
-it.each([
-  ['2027-05-05', undefined],
-  ['2026-11-02', '2027-11-01'],
-  ['2028-11-01', '2027-11-01'],
-])('a renewal planned for %s becomes, once the contract ends with 2027, %s', (renewalDate, renewal) => {
-  const form = { ...newCustomerForm(), renewalDate };
-  expect(chosenExpiryDate(form, '2027-12-31').renewalDate).toBe(renewal);
+])('a contract until %s is renewed on %s, unless a day is there already', (expiry, renewal) => {
+  const form = newCustomerForm();
+  expect(chosenExpiryDate(form, expiry).renewalDate).toBe(renewal);
+  const planned = chosenExpiryDate({ ...form, renewalDate: '2026-05-05' }, expiry);
+  expect(planned).toEqual({ contractExpiryDate: expiry });
 });
 
 it.each([

@@ -1,5 +1,5 @@
 import { guessSubRegion, guessTopRegion, REGION_TREE } from '@/core/fields/regions';
-import { dateKeyToLocal, diffDays, todayKey, toLocalDateKey, workdayKey } from '@/core/lib/dateKeys';
+import { dateKeyToLocal, todayKey, toLocalDateKey, workdayKey } from '@/core/lib/dateKeys';
 import { QUICK_FOLLOW_UP_TIME, quickFollowUpDate } from '@/records/vocabulary/followupDates';
 import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
@@ -151,18 +151,10 @@ function renewalBefore(expiryDate: string): string {
   return toLocalDateKey(new Date(expiry.getFullYear(), expiry.getMonth() - ahead, 1));
 }
 
-/** Any other day was planned for the contract before, or with an end that has been corrected. */
-function isInLastYear(renewalDate: string, expiryDate: string): boolean {
-  const days = diffDays(renewalDate, expiryDate);
-  return days >= 0 && days < 365;
-}
-
-export function chosenExpiryDate({ renewalDate }: CustomerForm, contractExpiryDate: string): FormChanges {
-  const isPlanned = renewalDate !== '' && isInLastYear(renewalDate, contractExpiryDate);
-  return isPlanned
-    ? { contractExpiryDate }
-    : { contractExpiryDate, renewalDate: renewalBefore(contractExpiryDate) };
-}
+export const chosenExpiryDate = (form: CustomerForm, contractExpiryDate: string): FormChanges => ({
+  contractExpiryDate,
+  ...(!form.renewalDate && { renewalDate: renewalBefore(contractExpiryDate) }),
+});
 
 export const quickFollowUp = (kind: string): FormChanges => ({
   followUpDate: quickFollowUpDate(kind),

@@ -3,7 +3,6 @@ import { StyleSheet, View } from 'react-native';
 import { Segmented, space } from '@/ui';
 
 import { useField, useFormFields } from '../form/FormContext';
-import { chosenExpiryDate } from '../form/formRules';
 import { LegalPersonFields } from '../form/sections/ContactSection';
 import { FormDate, FormSection, FormText } from '../form/sections/formParts';
 import { GreenPowerFields, RenewalFields, TimePriceFields } from '../form/sections/SigningFields';
@@ -24,13 +23,7 @@ export function ContractSection({ isOurs }: SignedProps) {
           <FormDate name="contractDate" label="签约日期" tight {...day} />
         </View>
         <View style={styles.day}>
-          <FormDate
-            name="contractExpiryDate"
-            enter={(expiry, form) => chosenExpiryDate(form, expiry)}
-            label="合同到期"
-            tight
-            {...day}
-          />
+          <FormDate name="contractExpiryDate" label="合同到期" tight {...day} />
         </View>
       </View>
       <FormDate name="renewalDate" label="续约日期" {...day} />
