@@ -293,6 +293,9 @@ describe('a new visit', () => {
   it('takes no place that is only a stand-in for the real one', async () => {
     const hotel = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id: hotel.id });
+    // The app tries again by itself some seconds later, and would find a place in the middle of the next test.
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
     locationReceiver.answer = () => {
       throw new Error('no satellites');
     };
