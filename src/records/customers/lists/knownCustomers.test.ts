@@ -65,6 +65,12 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ['+机井||138001|依玛乡4村|6502'],
   ],
   [
+    'wells without a name that come again, with the next one',
+    'list',
+    ['||138001|依玛乡4村|6501', '|||依玛乡4村|6502'],
+    ['||138001|依玛乡4村|6501', '|||依玛乡4村|6502', '+||138001|依玛乡4村|6503'],
+  ],
+  [
     "the owner's next shop on another floor, and the next stalls of a market",
     'list',
     ['平安药房||138001|人民路1号一楼', ...['A1', 'A14', 'A16'].map((at) => `干果店||2512345|东湖市场${at}`)],

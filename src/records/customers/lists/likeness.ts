@@ -80,6 +80,8 @@ const isPlaceBefore = ({ names }: Traits, { names: shorter }: Traits): boolean =
   );
 
 function compareNames(held: Traits, told: Traits): NameAnswer {
+  // Lists of wells may name none of them.
+  if (held.names.length + told.names.length === 0) return 'same';
   const haveBoth = held.names.length > 1 && told.names.length > 1;
   // A company may have several shops.
   if (haveBoth) return held.names[0] === told.names[0] ? 'same' : 'other';
