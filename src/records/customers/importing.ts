@@ -109,6 +109,8 @@ export async function importToBackend(
     const there = customerOf(row);
     if (mode === 'overwrite') return there && !own.includes(there) ? 'leave' : 'import';
     const name = nameOf(row);
+    // The backend refuses it, too, but by its place among those that it was sent, not in the file.
+    if (!name && !isBackup) return 'refuse';
     const [namesake, ...others] = ownByName.get(name) ?? [];
     // A colleague's customer, or one renamed since the backup, would be made anew.
     const isChanged = mode !== 'skip' && there === namesake && others.length === 0;
@@ -135,7 +137,9 @@ export async function importToBackend(
         ? await importNetCustomers(batch, owner, { mode }).finally(clearNetCustomersCache)
         : { imported: 0, updated: 0, failed: [] };
     const refused = await makeOneByOne(single, owner.type === 'user' ? owner.userId : user?.id);
-    const left = (ways.get('refuse') ?? []).map((row) => `${lineText(row)}：同名客户只能导入一个`);
+    const left = (ways.get('refuse') ?? []).map(
+      (row) => `${lineText(row)}：${nameOf(row) ? '同名客户只能导入一个' : '缺少门头名称'}`,
+    );
 
     const { updated = 0 } = answer;
     const imported = answer.imported + single.length - refused.length;

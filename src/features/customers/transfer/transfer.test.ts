@@ -663,6 +663,18 @@ describe('in the network edition', () => {
     });
   });
 
+  it('tells a line without a name by its number and address', async () => {
+    const rows = [
+      ['门头名称', '电话', '地址'],
+      ['3村村委会', '13811111111', '3村'],
+      ['', '13822222222', '3村'],
+    ];
+    expect(await importFile('a.xlsx', await writeSpreadsheet([{ name: '表', rows }]))).toMatchObject({
+      successCount: 1,
+      errors: ['13822222222 3村：缺少门头名称'],
+    });
+  });
+
   it("makes no second customer of a colleague's when an export comes back, but gives it to whom its user chooses", async () => {
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '同事的店', contactPhone: '1' });
     const all = await getLocalCustomers();
