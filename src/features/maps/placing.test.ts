@@ -52,6 +52,26 @@ it.each<[string, (id: string) => unknown, latitude: unknown]>([
   },
 );
 
+it('who was near a radio mast and is saved again before there is signal still gets its place', async () => {
+  await setAppMode('offline');
+  const village = '疏勒县塔孜洪乡无名村';
+  const { id } = await addLocalCustomer({ shop_sign_name: '慢线旅馆', address: village });
+  outside.faults.refuse(/geocode/);
+  const mast = { latitude: 39.3, longitude: 76.1, reach: 1600, spotAddress: '' };
+  await placeCustomer(id, { address: village, ...mast });
+  await updateLocalCustomer(id, { address: `${village}3组` });
+  await placeCustomer(id, {
+    address: `${village}3组`,
+    latitude: null,
+    longitude: null,
+    spotAddress: village,
+  });
+  outside.faults.clear();
+  outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes: [] });
+  await placeWaiting();
+  expect((await getLocalCustomer(id))!.latitude).toBe(mast.latitude);
+});
+
 it('a customer of the company saved without signal gets its place once the save has arrived', async () => {
   await signInOnPhone(company, people.wangLei);
   const id = await savedWithoutSignal();

@@ -69,12 +69,18 @@ const placeNow = (id: string, place: Place): Promise<boolean> =>
     (position) => placeLocalCustomer(id, position),
   );
 
+/** Who is saved again while they wait keeps what was found of them before: the form knows only what is stored. */
+async function withWaiting(id: string, place: Place): Promise<Place> {
+  const waiting = place.reach == null && (await readUnplaced<Place>()).find((one) => one.id === id);
+  return waiting ? { ...waiting.place, address: place.address, region: place.region } : place;
+}
+
 /** The same for a saved customer, also when the signal comes back after the app has ended. */
 export async function placeCustomer(id: string, customer: Place): Promise<void> {
   const { address, region, latitude, longitude, reach, spotAddress } = customer;
-  const place = { address, region, latitude, longitude, reach, spotAddress };
   const run = sentRuns();
   try {
+    const place = await withWaiting(id, { address, region, latitude, longitude, reach, spotAddress });
     if (await placeNow(id, place)) return void (await dropUnplaced(id));
     await keepUnplaced(id, place);
     onNextSent(placeWaiting, run);
