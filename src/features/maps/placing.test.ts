@@ -90,12 +90,18 @@ it('of an address that was changed meanwhile no place is stored', async () => {
   expect(write).not.toHaveBeenCalled();
 });
 
+const TOWNSHIP = '疏勒县塔孜洪乡';
+const OTHER_VILLAGE = `${TOWNSHIP}6村`;
+
 it.each([
-  ['put in the middle of the township moves to the village that is added', 39.38, 39.38, [39.39]],
-  ['put there and moved by a colleague meanwhile stays', 39.38, 39.4, []],
-  ['found at the door stays, wherever the village is', 39.36, 39.36, []],
-])('a stored customer who was %s', async (_, stored, present, moves) => {
-  const [address, spotAddress] = ['疏勒县塔孜洪乡5村', '疏勒县塔孜洪乡'];
+  ['put in the middle of the township moves to the village that is added', TOWNSHIP, 39.38, 39.38, [39.39]],
+  ['put there and moved by a colleague meanwhile stays', TOWNSHIP, 39.38, 39.4, []],
+  ['found at the door stays, wherever the village is', TOWNSHIP, 39.36, 39.36, []],
+  ['found at the door stays when the village gets its right name', OTHER_VILLAGE, 39.385, null, [39.385]],
+  ['put in the wrong village moves to the right one', OTHER_VILLAGE, 39.38, null, [39.39]],
+  ['found in a village far from the right one moves there', OTHER_VILLAGE, 39.3, null, [39.39]],
+])('a stored customer who was %s', async (_, spotAddress, stored, present, moves) => {
+  const address = `${TOWNSHIP}5村`;
   const geocoded = (location: string, level: string) => ({ status: '1', geocodes: [{ location, level }] });
   const isFormer = ({ query }: { query: { address?: string } }) => query.address === spotAddress;
   outside.faults.answer(isFormer, 200, geocoded('76.05,39.38', '乡镇'));

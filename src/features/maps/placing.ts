@@ -33,22 +33,26 @@ export async function followAddress(
   write: (position: Coordinates) => Promise<unknown>,
 ): Promise<boolean> {
   const address = trimmedText(place.address);
-  const spot = spotOf(place);
+  const [before, spot] = [spotIn(place), spotOf(place)];
   /** Of what is stored nobody knows any more whether its address alone has told it. */
   const formerAddress = place.reach == null && trimmedText(place.spotAddress);
   const isCertain = spot && (hasOwnAddress(place) || !(formerAddress || isRough(spot)));
   if (!address || isEncrypted(address) || isCertain) return true;
   try {
     const answer = await geocodeSpot(address, place.region);
-    const known = spot && formerAddress ? await geocodeSpot(formerAddress, place.region) : spot;
+    const former = before && formerAddress ? await geocodeSpot(formerAddress, place.region) : null;
     const present = await read();
     // Somebody may have placed it since it was last answered.
     if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place)))
       return true;
-    if (present._pendingSync || answer === undefined || known === undefined) return false;
+    if (present._pendingSync || answer === undefined || former === undefined) return false;
+    const isTold = former !== null && isAt(place, former);
     // Who stands elsewhere than the address had put them was found there, and stays.
-    if (spot && !(known && isAt(spot, known))) return true;
-    const found = closer(known, answer);
+    if (spot && formerAddress && !isTold) return true;
+    const known = isTold ? former : before;
+    // Another address may be the right name of the same place, as of a village. One that nobody knows may lie anywhere.
+    const isKept = spot !== null || (answer !== null && !isTold);
+    const found = closer(isKept ? known : null, answer);
     if (found && !isAt(present, found)) await write({ latitude: found.latitude, longitude: found.longitude });
     return true;
   } catch (error) {

@@ -141,6 +141,7 @@ it.each<
   ['at no place where a picture of the album was added', pickPhotos, 10, VILLAGE, null, null],
   ['at the door, though its floor is added', locate, 10, '2楼', '门牌号', DOOR],
   ['at another address than that of the door', locate, 10, VILLAGE, '门牌号', HOUSE],
+  ['at the door in the village that its address is replaced by', locate, 10, VILLAGE, '村庄', DOOR],
   ['at no radio mast while the map platform cannot be asked', locate, 800, VILLAGE, null, null],
   ['at the house near the radio mast', locate, 800, '2号', '门牌号', HOUSE],
   ['at the radio mast in a larger village', locate, 800, '2号', '村庄', DOOR],
