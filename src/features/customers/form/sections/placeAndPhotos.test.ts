@@ -101,15 +101,23 @@ function holdPosition(): () => void {
   return release;
 }
 
-it.each([
-  ['position', holdPosition],
-  ['address', () => outside.faults.hold(/regeo/)],
-])('an address typed while the %s is looked for stays, and keeps the position out', async (what, hold) => {
+it('an address typed while the position is looked for stays, and has that position', async () => {
+  const { fields, alert } = openFormForTests();
+  const release = holdPosition();
+  const locating = locate(fields, alert);
+  fields.change((form) => typedAddress(form, '胜利路 2 号'));
+  release();
+  await locating;
+  expect(fields.current().address).toBe('胜利路 2 号');
+  expect(settledSpot(fields.current())?.latitude).toBeCloseTo(39.47, 1);
+});
+
+it('an address typed over another while its place is looked up stays, and keeps the position out', async () => {
   const { fields, alert } = openFormForTests();
   fields.change({ address: '旧址', latitude: 38, longitude: 75 });
-  const release = hold();
+  const release = outside.faults.hold(/regeo/);
   const locating = locate(fields, alert);
-  await expect.poll(() => fields.current().latitude).toBeCloseTo(what === 'address' ? 39.47 : 38, 1);
+  await expect.poll(() => fields.current().latitude).toBeCloseTo(39.47, 1);
   fields.change((form) => typedAddress(form, '胜利路 2 号'));
   release();
   await locating;

@@ -47,6 +47,7 @@ const foundAddress = (address: string): FormChanges => ({
 
 /** For the button that fills in where the phone is. */
 export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
+  const before = fields.current();
   const fill = fields.awaiting();
   const known = await getPresentLocation();
   // A user who has refused the permission is asked once more: this press needs it.
@@ -55,9 +56,14 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
     void alert.showError('定位失败', '请检查网络或稍后重试');
     return;
   }
-  fill(placeFoundAt(fields.current(), spotIn(found)!));
+  const here = spotIn(found)!;
+  fill(placeFoundAt(fields.current(), here));
+  // An address that was typed meanwhile is that of this place; a place that was picked has a position of its own.
+  const { address: typed, latitude } = fields.current();
+  const isTyped = typed !== before.address && latitude === before.latitude;
+  if (isTyped) fields.change((form) => placeFoundAt(form, here));
   // A radio mast's address would be worse than the typed one.
-  const spot = settledSpot(fields.current());
+  const spot = isTyped ? null : settledSpot(fields.current());
   const address = spot && (await addressAt(spot));
   if (address) fill(foundAddress(address));
   else showToast({ kind: 'success', title: '定位成功' });
