@@ -54,6 +54,14 @@ it('the button for the present place asks once more for a permission that was re
   expect([told, fields.current().latitude]).toEqual([[], expect.any(Number)]);
 });
 
+it('the button for the present place asks the phone, though it found none half a minute ago', async () => {
+  const failure = { latitude: 39.47, longitude: 75.99, isFallback: true, timestamp: Date.now() - 30_000 };
+  storedEntries.set('user_location_gcj02', JSON.stringify(failure));
+  const { fields, alert, told } = openFormForTests();
+  await locate(fields, alert);
+  expect([told, fields.current().latitude]).toEqual([[], expect.any(Number)]);
+});
+
 it.each([
   ['the button for the present place', locate],
   ['a picture just taken', photograph],

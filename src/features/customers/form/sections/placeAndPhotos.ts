@@ -50,8 +50,9 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
   const before = fields.current();
   const fill = fields.awaiting();
   const known = await getPresentLocation();
-  // A user who has refused the permission is asked once more: this press needs it.
-  const found = known.isFallback && isLocationPermissionDenied() ? await refreshLocation() : known;
+  // This press needs a position: a refused permission is asked for once more, and the phone where it has just found none.
+  const isTriable = isLocationPermissionDenied() || known.timestamp !== undefined;
+  const found = known.isFallback && isTriable ? await refreshLocation() : known;
   if (found.isFallback) {
     void alert.showError('定位失败', '请检查网络或稍后重试');
     return;
