@@ -33,26 +33,24 @@ export async function followAddress(
   write: (position: Coordinates) => Promise<unknown>,
 ): Promise<boolean> {
   const address = trimmedText(place.address);
-  const [before, spot] = [spotIn(place), spotOf(place)];
-  /** Of what is stored nobody knows any more whether its address alone has told it. */
-  const formerAddress = place.reach == null && trimmedText(place.spotAddress);
-  const isCertain = spot && (hasOwnAddress(place) || !(formerAddress || isRough(spot)));
-  if (!address || isEncrypted(address) || isCertain) return true;
+  const [before, isCompleted] = [spotIn(place), spotOf(place) !== null];
+  if (!address || isEncrypted(address) || (before && hasOwnAddress(place))) return true;
   try {
+    // Of what is stored nobody knows any more whether they were found there, or their address alone has put them there.
+    const isStored = before && place.reach == null;
+    const former = isStored ? await geocodeSpot(place.spotAddress, place.region) : null;
+    if (former === undefined) return false;
+    const wasFound = before && !(former && isAt(place, former));
+    if (wasFound && isCompleted && !isRough(before)) return true;
     const answer = await geocodeSpot(address, place.region);
-    const former = before && formerAddress ? await geocodeSpot(formerAddress, place.region) : null;
     const present = await read();
     // Somebody may have placed it since it was last answered.
     if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place)))
       return true;
-    if (present._pendingSync || answer === undefined || former === undefined) return false;
-    const isTold = former !== null && isAt(place, former);
-    // Who stands elsewhere than the address had put them was found there, and stays.
-    if (spot && formerAddress && !isTold) return true;
-    const known = isTold ? former : before;
+    if (present._pendingSync || answer === undefined) return false;
     // Another address may be the right name of the same place, as of a village. One that nobody knows may lie anywhere.
-    const isKept = spot !== null || (answer !== null && !isTold);
-    const found = closer(isKept ? known : null, answer);
+    const isSamePlace = isCompleted || (wasFound && answer);
+    const found = closer(isSamePlace ? (wasFound ? before : former) : null, answer);
     if (found && !isAt(present, found)) await write({ latitude: found.latitude, longitude: found.longitude });
     return true;
   } catch (error) {
