@@ -82,6 +82,24 @@ it('a customer of the company saved without signal gets its place once the save 
   await eventually(async () => expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1));
 });
 
+it('a photo’s place that a draft has kept counts, though nobody knows how exact it is', async () => {
+  outside.faults.refuse(/geocode/);
+  const place = { address: ADDRESS, latitude: 39.4, longitude: 76, reach: null, spotAddress: '' };
+  expect(await followAddress(place, async () => place, vi.fn())).toBe(true);
+});
+
+it('who waits for a place sealed with a lost key keeps nobody else from theirs', async () => {
+  await setAppMode('offline');
+  await savedWithoutSignal();
+  const waiting = storedEntries.get('unplaced_customers')!;
+  storedEntries.set('unplaced_customers', waiting.replace(/enc:v1:[^"]*/, 'enc:v1:AA==:AA=='));
+  resetMemoryCaches();
+  outside.faults.clear();
+  const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', address: ADDRESS });
+  await placeCustomer(id, { address: ADDRESS, latitude: null, longitude: null });
+  expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1);
+});
+
 it('of an address that was changed meanwhile no place is stored', async () => {
   await signInOnPhone(company, people.wangLei);
   const write = vi.fn();

@@ -37,8 +37,8 @@ export async function followAddress(
   if (!address || isEncrypted(address) || (before && hasOwnAddress(place))) return true;
   try {
     // Of what is stored nobody knows any more whether they were found there, or their address alone has put them there.
-    const isStored = before && place.reach == null;
-    const former = isStored ? await geocodeSpot(place.spotAddress, place.region) : null;
+    const formerAddress = before && place.reach == null && trimmedText(place.spotAddress);
+    const former = formerAddress ? await geocodeSpot(formerAddress, place.region) : null;
     if (former === undefined) return false;
     const wasFound = before && !(former && isAt(place, former));
     if (wasFound && isCompleted && !isRough(before)) return true;

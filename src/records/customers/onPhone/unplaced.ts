@@ -1,4 +1,5 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
+import { isRecord, parseJson } from '@/core/lib/json';
 import { accountList } from '@/core/session/account';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { decryptField, encryptField, preparePiiKey } from '@/records/base/piiCrypto';
@@ -27,7 +28,11 @@ export async function keepUnplaced(id: string, place: object): Promise<void> {
 export async function readUnplaced<Place extends object>(): Promise<{ id: string; place: Place }[]> {
   const all = (await stored.read()).filter(({ keptAt }) => Date.now() - keptAt < LIFE_MS);
   if (all.length === 0 || !(await preparePiiKey())) return [];
-  return all.map(({ id, sealedPlace }) => ({ id, place: JSON.parse(decryptField(sealedPlace)) as Place }));
+  return all.flatMap(({ id, sealedPlace }) => {
+    // After the phone has lost its key nobody can tell where these were, but the others get their place.
+    const place = parseJson(decryptField(sealedPlace));
+    return isRecord(place) ? [{ id, place: place as Place }] : [];
+  });
 }
 
 export const dropUnplaced = (id: string): Promise<unknown> =>
