@@ -83,7 +83,7 @@ export async function importToBackend(
   owner: ImportOwner,
   kind: ListKind | 'backup',
   mode: ImportOptions['mode'] = 'skip',
-): Promise<Awaited<ReturnType<typeof importNetCustomers>> & { differing: string[] }> {
+): Promise<Awaited<ReturnType<typeof importNetCustomers>> & { differing: string[]; added: Fields[] }> {
   const rows = customers.filter(isRecord);
   // Who was deleted a moment ago on another phone must not pass for known.
   clearNetCustomersCache();
@@ -126,10 +126,9 @@ export async function importToBackend(
   const ways = grouped(rows, wayOf);
   // In a backup the position is the customer's own.
   const newcomer = isBackup ? (row: Fields) => row : newcomerMaker(present);
-  const batch = (ways.get('import') ?? []).map(newcomer);
-  const single = withoutRepeated((ways.get('make') ?? []).map((row) => ({ row }))).map(({ row }) =>
-    newcomer(row),
-  );
+  const [together, apart] = [ways.get('import') ?? [], ways.get('make') ?? []];
+  const batch = together.map(newcomer);
+  const single = withoutRepeated(apart.map((row) => ({ row }))).map(({ row }) => newcomer(row));
 
   try {
     const answer =
@@ -145,7 +144,8 @@ export async function importToBackend(
     const imported = answer.imported + single.length - refused.length;
     const failed = [...answer.failed, ...refused, ...left];
     const skipped = rows.length - imported - updated - failed.length;
-    return { imported, updated, skipped, failed, differing: differingLines(known.values()) };
+    const differing = differingLines(known.values());
+    return { imported, updated, skipped, failed, differing, added: [...together, ...apart] };
   } finally {
     // Also when the answer is lost: the customers may be there. Nobody waits for it, since on a slow line they take long to come.
     if (!isBackup) void rememberLines(rows, fileKind, isTheirs);

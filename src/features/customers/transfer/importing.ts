@@ -156,14 +156,16 @@ async function sendRows(
 ): Promise<CustomerImportResult> {
   try {
     const customers = rows.map(({ row }) => row);
-    const { imported, skipped, failed, differing } = await importToBackend(customers, owner, kind);
+    const answer = await importToBackend(customers, owner, kind);
+    const { imported, skipped, failed, differing, added } = answer;
+    const newRows = rows.filter(({ row }) => added.includes(row));
     return {
       successCount: imported,
       skippedCount: skipped,
       differing,
       errorCount: failed.length,
       errors: failed,
-      unknownStatuses: imported > 0 ? unknownStatusesOf(rows) : [],
+      unknownStatuses: imported > 0 ? unknownStatusesOf(newRows) : [],
     };
   } catch (error) {
     return { successCount: 0, errorCount: rows.length, errors: [reasonOf(error, '批量导入失败')] };

@@ -654,6 +654,13 @@ describe('in the network edition', () => {
     expect(found.filter(({ ownerUserId }) => ownerUserId === phone)).toHaveLength(3);
   });
 
+  it('tells of unknown words only for whom a list that comes again brings', async () => {
+    const list = '门头名称,客户状态\n和田玉器店,谈着';
+    expect(await importFile('a.csv', list)).toMatchObject({ unknownStatuses: ['谈着'] });
+    const longer = `${list}\n和田地毯厂,在谈`;
+    expect(await importFile('a.csv', longer)).toMatchObject({ successCount: 1, unknownStatuses: ['在谈'] });
+  });
+
   it('names the branches that a team can not be given', async () => {
     const csv = '门头名称,电话,地址\n兰州拉面,13811111111,人民东路\n兰州拉面,13822222222,解放北路';
     const [{ id: teamId }] = (await company.as(ADMIN).get('/api/v1/teams')).data;
