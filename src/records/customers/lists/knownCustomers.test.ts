@@ -197,6 +197,21 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ['天缘大酒店||138001|人民路1号', '胡杨幼儿园'],
     ['天缘大酒店||138001|滨河路2号', '胡杨幼儿园||138002', '+天缘大酒店||138003|文化路3号'],
   ],
+  [
+    'numbers that were corrected where no door is known, and the next well of the village, without the IDs',
+    'export',
+    ['合作社||138001|依玛乡4村', '供销社||138002', '机井||138003|依玛乡4村'],
+    [
+      ...['合作社||139001|依玛乡4村', '供销社||139002'],
+      ...['机井||138003|依玛乡4村', '+机井||138004|依玛乡4村'],
+    ],
+  ],
+  [
+    'the next branch in a county, in an export that lacks one there of the same name, without the IDs',
+    'export',
+    ['兰州拉面||138001|泽普县', '兰州拉面||138002|叶城县'],
+    ['兰州拉面||138001|泽普县', '+兰州拉面||138003|叶城县'],
+  ],
 ];
 
 function read(text: string) {

@@ -28,15 +28,15 @@ function isSure(pair: Pair): boolean {
 
 /** Whether the line speaks of the customer if something was corrected or filled in since, here or in the file. */
 function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
-  const { name, phone, address, meter, isInMarket, isOwnMeter } = pair;
+  const { name, phone, address, meter, isInMarket, isOwnMeter, isOwnName } = pair;
   // The next well of a farmer has all but the meter in common with the first.
   if (meter === 'other') return false;
   if (name === 'same') {
-    // The number was corrected.
-    const isAtDoor = address === 'same';
+    // In an office's list another number in the village is a namesake's.
+    const hasNewNumber = address === 'same' || (kind === 'export' && address === 'untold' && isOwnName);
     // In an office's list another address is the next branch's.
     const hasNewAddress = kind === 'export' && phone === 'same';
-    return isAtDoor || hasNewAddress || (!isOfNew && fits(pair));
+    return hasNewNumber || hasNewAddress || (!isOfNew && fits(pair));
   }
   if (phone !== 'same') return false;
   // A meter has one customer, whatever stands over the door now.

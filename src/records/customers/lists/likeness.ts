@@ -143,6 +143,8 @@ export interface Pair {
   isInMarket: boolean;
   /** The customer's meter is nobody else's, as a landlord's is for all his shops. */
   isOwnMeter: boolean;
+  /** Nobody else is called like the customer. */
+  isOwnName: boolean;
 }
 
 export const isListed = ({ listedAs }: Pair): boolean => listedAs !== undefined;
@@ -178,6 +180,7 @@ export function pairsOf(
       ...likeness(held, told),
       isInMarket: byHouse.get(reachedIn(held))!.length > 2,
       isOwnMeter: held.meters.every((meter) => byKey.get(meter)!.length === 1),
+      isOwnName: held.names.every((name) => byKey.get(name)!.length === 1),
     }));
   });
 }
