@@ -38,6 +38,7 @@ export function ImportResultDialog({
   errorCount,
   errors,
   reason,
+  isInDoubt = false,
   completedCount = 0,
   skippedCount = 0,
   differing = [],
@@ -51,7 +52,8 @@ export function ImportResultDialog({
   const words = [...new Set(unknownStatuses)];
   const lines = [
     successCount > 0 && `成功导入 ${successCount} 条客户数据`,
-    !isDone && `没有成功导入任何数据${reason ? `（${reason}）` : ''}`,
+    isInDoubt && '未收到服务器应答，可能已导入。请在列表中核对，或重新导入：已有的不会重复',
+    !isDone && !isInDoubt && `没有成功导入任何数据${reason ? `（${reason}）` : ''}`,
     unread.length > 0 && `未导入的列（模板中没有）：${unread.join('、')}`,
     completedCount > 0 && `${completedCount} 条已存在，只补充了空缺内容`,
     skippedCount > 0 && `${skippedCount} 条已存在，未作改动`,
@@ -68,7 +70,7 @@ export function ImportResultDialog({
           color={hues[isDone ? 'success' : 'danger'].bright}
         />
         <Text variant="title" role="heading">
-          {isDone ? '导入完成' : '导入失败'}
+          {isDone ? '导入完成' : isInDoubt ? '导入中断' : '导入失败'}
         </Text>
         {lines.map(
           (line) =>

@@ -6,6 +6,7 @@ import { getAppModeOr } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { dropPicked, readPicked } from '@/platform/documentPicker/pickedCopy';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
+import { isUnanswered } from '@/records/base/requests';
 import {
   addLocalCustomers,
   compareWithKnown,
@@ -28,6 +29,8 @@ export interface CustomerImportResult {
   errors: readonly string[];
   /** Why nothing came in, where no single row is to blame. */
   reason?: string;
+  /** The backend has not answered: they may be there. */
+  isInDoubt?: boolean;
   /** Were there already, and have gained something. */
   completedCount?: number;
   /** Left out because they are there already. */
@@ -168,6 +171,7 @@ async function sendRows(
       unknownStatuses: imported > 0 ? unknownStatusesOf(newRows) : [],
     };
   } catch (error) {
+    if (isUnanswered(error)) return { successCount: 0, errorCount: 0, errors: [], isInDoubt: true };
     return { successCount: 0, errorCount: rows.length, errors: [reasonOf(error, '批量导入失败')] };
   }
 }

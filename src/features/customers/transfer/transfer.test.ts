@@ -654,6 +654,12 @@ describe('in the network edition', () => {
     expect(found.filter(({ ownerUserId }) => ownerUserId === phone)).toHaveLength(3);
   });
 
+  it('calls a list whose answer was lost neither brought in nor refused', async () => {
+    company.faults.dropAnswer('POST /api/v1/customers/import', 1);
+    const result = await importFile('a.csv', '门头名称\n库车馕铺');
+    expect(result).toMatchObject({ successCount: 0, errorCount: 0, isInDoubt: true });
+  });
+
   it('tells of unknown words only for whom a list that comes again brings', async () => {
     const list = '门头名称,客户状态\n和田玉器店,谈着';
     expect(await importFile('a.csv', list)).toMatchObject({ unknownStatuses: ['谈着'] });
