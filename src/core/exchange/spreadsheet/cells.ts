@@ -42,6 +42,12 @@ export function cellDigits(cell: Cell | undefined): string {
   return value.day && value.time === '00:00' ? value.day : `${value.day} ${value.time}`.trim();
 }
 
+/** "合计", "总计：32户", but not 合计划商贸 */
+const TOTAL = /^(?:本[页月]|全部)?(?:总合|合|总|小|共|累)计(?![\u4e00-\u9fa5a-z])/i;
+
+/** Whether a line that begins so adds up others. */
+export const isTotal = (text: string): boolean => TOTAL.test(text.replace(/\s/g, ''));
+
 const DAY = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;
 
 /**

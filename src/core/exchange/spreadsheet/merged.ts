@@ -1,6 +1,6 @@
 import type { Range } from '@e965/xlsx';
 
-import { type Cell, cellDigits, EMPTY_CELL, isFilled } from './cells';
+import { type Cell, cellDigits, EMPTY_CELL, isFilled, isTotal } from './cells';
 
 /** "门头名称", "联系人", "用电户号(必填)", "详细地址": names, numbers and addresses. */
 const TITLE = /(?:[名称人员号码址]|客户|公司|单位|电话|手机|联系方式|地区|区域)\d?$/;
@@ -17,7 +17,9 @@ export function fillMerged(rows: readonly Cell[][], merges: readonly Range[]): v
   const titles = rows[header]?.map(titleIn) ?? [];
   // The merged cells often reach below the last customer, over lines that are numbered at most.
   const tells = (cell: Cell, column: number) => isFilled(cell) && !LINE_NUMBER.test(titles[column] ?? '');
-  const lines = rows.map((row, at) => (at > header && row.some(tells) ? row : null));
+  // Under a landlord's meters his subtotal may stand: with his name it would pass for one more.
+  const isOfTotals = (row: readonly Cell[]) => isTotal(cellDigits(row.find(isFilled)));
+  const lines = rows.map((row, at) => (at > header && row.some(tells) && !isOfTotals(row) ? row : null));
 
   for (const { s: first, e: last } of merges) {
     const cell = rows[first.r]?.[first.c];

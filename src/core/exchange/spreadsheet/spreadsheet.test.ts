@@ -73,19 +73,21 @@ describe('reading', () => {
       ],
     ],
     [
-      'a landlord’s name and number over his meters, but no amount, price or remark',
-      'A2:A4 B2:B4 D2:D4 E2:E4 F2:F4',
+      'a landlord’s name and number over his meters, but not their subtotal, and no amount, price or remark',
+      'A2:A5 B2:B5 D2:D4 E2:E5 F2:F5',
       [
         '客户名称|＊联系 电话：|用电户号（10位）|月用量(万度)|合同价格|备注',
         '王强|13800138000|6501|9|0.35|合签',
         '||6502',
         '||6503',
+        '||小计|9',
       ],
       [
         '客户名称|＊联系 电话：|用电户号（10位）|月用量(万度)|合同价格|备注',
         '王强|13800138000|6501|9|0.35|合签',
         '王强|13800138000|6502',
         '王强|13800138000|6503',
+        '||小计|9',
       ],
     ],
     [

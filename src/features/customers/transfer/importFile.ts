@@ -1,4 +1,4 @@
-import { type Cell, decodeUtf8, readSpreadsheet, titlesOf } from '@/core/exchange/spreadsheet';
+import { type Cell, decodeUtf8, isTotal, readSpreadsheet, titlesOf } from '@/core/exchange/spreadsheet';
 import { isRecord } from '@/core/lib/json';
 import type { ListKind } from '@/records/customers';
 
@@ -86,16 +86,13 @@ function checkTitles(fields: readonly string[], kind: FileKind): void {
   if (!fields.includes('shop_sign_name') && !fields.includes('company_name')) throw new NamelessList();
 }
 
-/** "合计", "总计：32户", but not 合计划商贸 */
-const TOTAL = /^(?:本[页月]|全部)?(?:总合|合|总|小|共|累)计(?![\u4e00-\u9fa5a-z])/i;
-
 /** Under the names it may count them: "2户" */
 const NO_NAME = /^[\d.,]*[户家个条]?$/;
 
 /** The word stands in place of the name, or begins a line that has none. */
-function isTotal(cells: readonly Cell[], name: string): boolean {
+function isOfTotals(cells: readonly Cell[], name: string): boolean {
   const first = cells.find(({ text }) => text.trim())?.text ?? '';
-  return TOTAL.test((NO_NAME.test(name) ? first : name).replace(/\s/g, ''));
+  return isTotal(NO_NAME.test(name) ? first : name);
 }
 
 /** The last two stand in the table that is made of a backup's customers. */
@@ -118,7 +115,7 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     const row = read(cells);
     // A factory may have no sign over its door.
     const name = String(row?.shop_sign_name || row?.company_name || '');
-    if (!row || isTotal(cells, name)) continue;
+    if (!row || isOfTotals(cells, name)) continue;
     if (kind === 'csv' && !name) {
       unnamedCount += 1;
       continue;
