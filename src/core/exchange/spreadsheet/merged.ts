@@ -2,15 +2,16 @@ import type { Range } from '@e965/xlsx';
 
 import { type Cell, cellDigits, EMPTY_CELL, isFilled, isTotal } from './cells';
 
-/** "门头名称", "联系人", "用电户号(必填)", "详细地址": names, numbers and addresses. */
-const TITLE = /(?:[名称人员号码址]|客户|公司|单位|电话|手机|联系方式|地区|区域)\d?$/;
+/** "门头名称", "联系人", "用电户号(必填)", "详细地址", "客户状态", "合同到期日期": what holds for each line. */
+const TITLE =
+  /(?:[名称人员号码址]|客户|公司|单位|电话|手机|联系方式|地区|区域|路线|状态|类型|(?:签约|到期|续约)日期)\d?$/;
 const LINE_NUMBER = /^(?:序号|编号|行号|no\.?)?$/i;
 
 const titleIn = (cell: Cell): string => cellDigits(cell).replace(/[\s*＊:：]|[(（【].*$/g, '');
 
 /**
- * Offices merge the cells of a village's address over all who live there, and a landlord's name over his shops: each of
- * these lines has it. A merged amount or remark may mean all of them together, and stays in the first.
+ * Offices merge the cells of a village's address over all who live there, and a landlord's name and contract over his shops:
+ * each of these lines has it. A merged amount or remark may mean all of them together, and stays in the first.
  */
 export function fillMerged(rows: readonly Cell[][], merges: readonly Range[]): void {
   const header = rows.findIndex((row) => row.some((cell) => TITLE.test(titleIn(cell))));
