@@ -84,7 +84,8 @@ export async function importToBackend(
   kind: ListKind | 'backup',
   mode: ImportOptions['mode'] = 'skip',
 ): Promise<Awaited<ReturnType<typeof importNetCustomers>> & { differing: string[]; added: Fields[] }> {
-  const rows = customers.filter(isRecord);
+  const lines = customers.filter(isRecord).map((row) => ({ row }));
+  const rows = withoutRepeated(lines).map(({ row }) => row);
   // Who was deleted a moment ago on another phone must not pass for known.
   clearNetCustomersCache();
   const [present, user] = [await readAllCustomers(), await getNetUser()];
@@ -128,7 +129,7 @@ export async function importToBackend(
   const newcomer = isBackup ? (row: Fields) => row : newcomerMaker(present);
   const [together, apart] = [ways.get('import') ?? [], ways.get('make') ?? []];
   const batch = together.map(newcomer);
-  const single = withoutRepeated(apart.map((row) => ({ row }))).map(({ row }) => newcomer(row));
+  const single = apart.map(newcomer);
 
   try {
     const answer =
@@ -143,7 +144,7 @@ export async function importToBackend(
     const { updated = 0 } = answer;
     const imported = answer.imported + single.length - refused.length;
     const failed = [...answer.failed, ...refused, ...left];
-    const skipped = rows.length - imported - updated - failed.length;
+    const skipped = lines.length - imported - updated - failed.length;
     const differing = differingLines(known.values());
     return { imported, updated, skipped, failed, differing, added: [...together, ...apart] };
   } finally {

@@ -676,6 +676,13 @@ describe('in the network edition', () => {
     });
   });
 
+  it('brings whom a list has on two lines once, also when it comes again', async () => {
+    const csv = '门头名称,电话,地址\n双行超市,1,A路\n双行超市,1,A路';
+    expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 1, skippedCount: 1 });
+    await eventually(async () => expect(await readListedLines()).toHaveLength(1));
+    expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 0, skippedCount: 2 });
+  });
+
   it('tells a line without a name by its number and address', async () => {
     const rows = [
       ['门头名称', '电话', '地址'],
