@@ -41,6 +41,19 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
+    'addresses that were found by position, with the township, and one of that street in another township',
+    'list',
+    [
+      '天缘大酒店||138001|天缘大酒店 新疆维吾尔自治区喀什地区喀什市恰萨街道人民东路12号',
+      '胡杨幼儿园||138002|新疆维吾尔自治区喀什地区疏勒县疏勒镇胜利南路5号',
+      '供销社||138003|莎车县荒地镇人民路1号',
+    ],
+    [
+      ...['天缘大酒店||138001|喀什市人民东路12号', '胡杨幼儿园||138002|疏勒县胜利南路'],
+      ...['供销社||138003|莎车县荒地镇', '+供销社||138003|莎车县米夏镇人民路1号'],
+    ],
+  ],
+  [
     'one customer with two meters, of which each has its line',
     'list',
     ['金穗面粉厂||138001|工业路1号|6501\n6502'],

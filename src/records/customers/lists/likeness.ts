@@ -44,6 +44,10 @@ function placeIn(address: string) {
   return { house, unit: unit.replace(/[^\dA-Z东南西北]/gi, '') };
 }
 
+/** The address of a position has the township before a door, while lists leave it out. */
+const withoutTownship = (house: string): string =>
+  house.replace(/^(.*[市县区])[^市县区\d]{1,8}?(?:街道|镇|乡)(?=.*\d号)/, '$1');
+
 /** By what customers are told apart, in the spelling in which it is compared. */
 function traitsOf(fields: CustomerFields) {
   const names = [nameOf(fields), fields.company_name].map(plain).filter(Boolean);
@@ -110,16 +114,22 @@ const leadsTo = (address: string, exacter: string): boolean =>
     .slice(1)
     .some((rest) => !/\d$/.test(address) || !/^\d/.test(rest));
 
+function compareHouses(held: string, told: string): Answer {
+  // Lists leave out the town.
+  if (held.endsWith(told) || told.endsWith(held)) return isExact(told) ? 'same' : 'untold';
+  if (leadsTo(held, told)) return 'more';
+  return leadsTo(told, held) ? 'untold' : 'other';
+}
+
 function compareAddresses(held: Traits, told: Traits): Answer {
   if (!told.house) return 'untold';
   if (!held.house) return 'more';
-  // Lists leave out the town.
-  if (held.house.endsWith(told.house) || told.house.endsWith(held.house)) {
-    if (held.unit && told.unit && held.unit !== told.unit) return 'other';
-    return isExact(told.house) ? 'same' : 'untold';
-  }
-  if (leadsTo(held.house, told.house)) return 'more';
-  return leadsTo(told.house, held.house) ? 'untold' : 'other';
+  const answer = compareHouses(held.house, told.house);
+  if (answer !== 'more' && held.unit && told.unit && held.unit !== told.unit) return 'other';
+  const [heldDoor, toldDoor] = [withoutTownship(held.house), withoutTownship(told.house)];
+  // Two townships may have streets of one name.
+  const areBothTold = heldDoor !== held.house && toldDoor !== told.house;
+  return answer === 'other' && !areBothTold ? compareHouses(heldDoor, toldDoor) : answer;
 }
 
 const likeness = (held: Traits, told: Traits) => ({
