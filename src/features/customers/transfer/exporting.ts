@@ -48,6 +48,12 @@ export function matchesExportFilters(customer: Customer, filter: CustomerFilter)
   );
 }
 
+/** Unfinished changes get no line beside that of their customer: who takes the sheet in again would have two. */
+function withoutUnfinished(customers: readonly Customer[]): Customer[] {
+  const ids = new Set(customers.map(({ id }) => id));
+  return customers.filter(({ draft_of }) => !draft_of || !ids.has(draft_of));
+}
+
 /** The customers' sheets go out also where the leads may not, or cannot be read. */
 async function leadSheets(): Promise<NewSheet[]> {
   try {
@@ -73,9 +79,9 @@ export async function exportAll(
     const [stored, visits] = await Promise.all([storedCustomers.readAllCustomers(), readAllVisitsCached()]);
     const all = forSpreadsheet(stored);
     const figures = addFigures(all, visits);
-    const customers = all.filter((customer) =>
-      selected.size > 0 ? selected.has(customer.id) : matchesExportFilters(customer, filter),
-    );
+    const isWanted = (customer: Customer) =>
+      selected.size > 0 ? selected.has(customer.id) : matchesExportFilters(customer, filter);
+    const customers = withoutUnfinished(all.filter(isWanted));
     if (customers.length === 0) return void alert.showError('导出失败', '没有符合条件的客户');
     for (const customer of customers) {
       const own = figures.get(customer.id);
@@ -103,7 +109,8 @@ export async function exportJianyue(alert: TransferAlerts, selected: ReadonlySet
   if (denial) return void alert.showError(denial.title, denial.body);
   try {
     const all = await storedCustomers.readAllCustomers();
-    const customers = forSpreadsheet(all.filter(({ id }) => selected.size === 0 || selected.has(id)));
+    const wanted = all.filter(({ id }) => selected.size === 0 || selected.has(id));
+    const customers = forSpreadsheet(withoutUnfinished(wanted));
     const count = customers.length;
     if (count === 0) return void alert.showError('导出失败', '没有可导出的客户');
 

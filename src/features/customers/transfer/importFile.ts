@@ -65,9 +65,11 @@ function jsonTable(bytes: Uint8Array): Table {
   const records: unknown[] = Array.isArray(list) ? list : [];
   if (!records.every(isRecord)) throw new ImportRefusal('记录不是对象');
   const titles = [...new Set(records.flatMap(Object.keys))];
+  // A backup also holds the unfinished changes of its customers.
+  const customers = records.filter(({ draft_of }) => !draft_of);
   return {
     titles,
-    lines: records.map((record) => ({ cells: titles.map((title) => cellFromJson(record[title])) })),
+    lines: customers.map((record) => ({ cells: titles.map((title) => cellFromJson(record[title])) })),
   };
 }
 

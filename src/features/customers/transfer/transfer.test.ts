@@ -21,6 +21,7 @@ import {
   readListedLines,
   readLocalCustomersRaw,
   rememberLines,
+  saveDraftCustomer,
   updateLocalCustomer,
 } from '@/records/customers';
 import { mergeCustomers } from '@/records/duplicates/merge';
@@ -313,6 +314,26 @@ describe('in the offline edition', () => {
       { shop_sign_name: '马记茶庄' },
       { shop_sign_name: '机井', phone: '6' },
     ]);
+  });
+
+  it('takes the unfinished changes of a customer for no second one', async () => {
+    const shop = { shop_sign_name: '新华书店', phone: '1', address: '人民路16号' };
+    const { id } = await addLocalCustomer(shop);
+    await saveDraftCustomer({ ...shop, id, phone: '2' });
+    const take = (line: string) => importFile('a.csv', `客户名称,电话,地址,法人姓名,微信\n${line}`);
+    expect(await take('新华书店,3,人民路16号,古丽')).toMatchObject({ completedCount: 1 });
+    expect(await take('新华书店,2,人民路16号,,gl1')).toMatchObject({ completedCount: 1 });
+    const stored = await getLocalCustomers();
+    expect(stored).toMatchObject([{ id, legal_person_name: '古丽', wechat: 'gl1' }, { draft_of: id }]);
+
+    for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
+      await exporting();
+      expect(recordsOf((await sharedSheets())[0])).toHaveLength(1);
+    }
+    await exportAll(alert, new Set([stored[1]!.id]), NO_FILTER);
+    expect(recordsOf((await sharedSheets())[0])).toMatchObject([{ 电话: { text: '2' } }]);
+    const backup = JSON.stringify({ customers: stored });
+    expect(await importFile('a.json', backup)).toMatchObject({ successCount: 0, skippedCount: 1 });
   });
 
   it('brings nobody again whom it names twice, once the two are merged or one of them is deleted', async () => {
