@@ -22,8 +22,9 @@ const COMPOUND_FILE = [0xd0, 0xcf, 0x11, 0xe0];
 const PDF = [0x25, 0x50, 0x44, 0x46];
 
 /**
- * The sheets of an xlsx, xls or UTF-8 CSV file in their order, at least one; the bytes tell the kind, not the name.
- * Fails with a `SpreadsheetRefusal`. Any text reads as a CSV: the caller checks that the titles are its own.
+ * The sheets of an xlsx, xls or UTF-8 CSV file in their order, at least one, without the hidden ones; the bytes tell the
+ * kind, not the name. Fails with a `SpreadsheetRefusal`. Any text reads as a CSV: the caller checks that the titles are its
+ * own.
  */
 export async function readSpreadsheet(bytes: Uint8Array): Promise<[Sheet, ...Sheet[]]> {
   const beginsWith = (mark: number[]) => mark.every((byte, at) => bytes[at] === byte);
@@ -69,7 +70,8 @@ async function readWorkbook(content: Uint8Array | string): Promise<[Sheet, ...Sh
       cellFormula: false,
       dateNF: 'yyyy-mm-dd',
     });
-    const [first, ...others] = book.SheetNames.map((name) => sheetOf(library, book, name));
+    const isShown = (_: string, at: number) => !book.Workbook?.Sheets?.[at]?.Hidden;
+    const [first, ...others] = book.SheetNames.filter(isShown).map((name) => sheetOf(library, book, name));
     if (!first) throw new Error('No sheet');
     return [first, ...others];
   } catch (error) {

@@ -45,6 +45,7 @@ export function ImportResultDialog({
   unknownStatuses = [],
   unnamedCount = 0,
   unread = [],
+  unreadSheets = [],
   onClose,
 }: CustomerImportResult & { onClose: () => void }) {
   const isAllThere = skippedCount > 0 && errorCount === 0;
@@ -54,6 +55,7 @@ export function ImportResultDialog({
     successCount > 0 && `成功导入 ${successCount} 条客户数据`,
     isInDoubt && '未收到服务器应答，可能已导入。请在列表中核对，或重新导入：已有的不会重复',
     !isDone && !isInDoubt && `没有成功导入任何数据${reason ? `（${reason}）` : ''}`,
+    unreadSheets.length > 0 && `只导入了第一个工作表，未导入：${unreadSheets.join('、')}`,
     unread.length > 0 && `未导入的列（模板中没有）：${unread.join('、')}`,
     completedCount > 0 && `${completedCount} 条已存在，只补充了空缺内容`,
     skippedCount > 0 && `${skippedCount} 条已存在，未作改动`,

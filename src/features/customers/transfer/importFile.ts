@@ -33,6 +33,8 @@ interface FileRows {
   unnamedCount: number;
   /** The titles of the columns that are left out. */
   unread: string[];
+  /** The names of the sheets beside the first. */
+  unreadSheets: string[];
 }
 
 export function kindOfFile(name: string): FileKind {
@@ -57,6 +59,8 @@ interface Line {
 interface Table {
   titles: readonly string[];
   lines: readonly Line[];
+  /** Further sheets that hold something. */
+  others?: readonly string[];
 }
 
 function jsonTable(bytes: Uint8Array): Table {
@@ -74,12 +78,16 @@ function jsonTable(bytes: Uint8Array): Table {
 }
 
 async function sheetTable(bytes: Uint8Array, kind: FileKind): Promise<Table> {
-  const [sheet] = await readSpreadsheet(bytes);
+  const [sheet, ...others] = await readSpreadsheet(bytes);
   const lines = sheet.rows
     .filter((cells) => cells.length > 0)
     .map((cells, index) => ({ cells, label: kind === 'csv' ? `第 ${index + 1} 行` : undefined }));
   const header = lines.findIndex(({ cells }) => cells.some(({ text }) => text.trim()));
-  return { titles: titlesOf(sheet), lines: lines.slice(header + 1) };
+  return {
+    titles: titlesOf(sheet),
+    lines: lines.slice(header + 1),
+    others: others.filter((other) => titlesOf(other).length > 0).map(({ name }) => name),
+  };
 }
 
 /** A list must say what its customers are called. */
@@ -106,7 +114,7 @@ const isMissed = (title: string, kind: FileKind): boolean =>
 
 /** The customers of a file; fails as a whole when it is no such file. */
 export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator: string): Promise<FileRows> {
-  const { titles, lines } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
+  const { titles, lines, others = [] } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
   const { fields, unread, listKind, read } = rowReader(titles, kind, operator);
   if (kind !== 'json' || lines.length > 0) checkTitles(fields, kind);
   if (kind === 'csv' && lines.length === 0) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
@@ -135,5 +143,12 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
       label: label ?? (name || '(未命名)'),
     });
   }
-  return { rows, listKind, unnamedCount, unread: unread.filter((title) => isMissed(title, kind)) };
+  return {
+    rows,
+    listKind,
+    unnamedCount,
+    unread: unread.filter((title) => isMissed(title, kind)),
+    // An export has its figures and the leads there.
+    unreadSheets: listKind === 'export' ? [] : [...others],
+  };
 }

@@ -43,6 +43,8 @@ export interface CustomerImportResult {
   unnamedCount?: number;
   /** Its columns that were left out. */
   unread?: readonly string[];
+  /** Its sheets that were left out: only the first is read. */
+  unreadSheets?: readonly string[];
 }
 
 interface ImportScreen {

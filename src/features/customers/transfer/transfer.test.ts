@@ -272,6 +272,20 @@ describe('in the offline edition', () => {
     },
   );
 
+  it('names the sheets that it leaves out: an office has one for each county', async () => {
+    const book = utils.book_new();
+    for (const county of ['选项', '喀什市', '疏勒县', '莎车县'])
+      utils.book_append_sheet(book, utils.aoa_to_sheet([['客户名称'], [`${county}供销社`]]), county);
+    utils.book_append_sheet(book, utils.aoa_to_sheet([]), 'Sheet5');
+    utils.book_set_sheet_visibility(book, 0, 1);
+    const list = new Uint8Array(write(book, { type: 'buffer', bookType: 'xlsx' }) as Uint8Array);
+    expect(await importFile('a.xlsx', list)).toMatchObject({
+      successCount: 1,
+      unreadSheets: ['疏勒县', '莎车县'],
+    });
+    expect(await getLocalCustomers()).toMatchObject([{ shop_sign_name: '喀什市供销社' }]);
+  });
+
   it('completes what a list has brought before, and doubles nobody who was worked on since', async () => {
     const list = (titles: string) =>
       `${titles}\n甲,139 0998 0001,人民路1号,有意向\n乙,2,人民路2号,有意向\n丙,3,人民路3号,有意向`;
@@ -524,7 +538,7 @@ describe('in the offline edition', () => {
 
     const content = await sharedBytes();
     for (const { id } of await getLocalCustomers()) await deleteLocalCustomer(id);
-    expect(await importFile('back.xlsx', content)).toMatchObject({ unread: [] });
+    expect(await importFile('back.xlsx', content)).toMatchObject({ unread: [], unreadSheets: [] });
     expect((await getLocalCustomers())[0]).toMatchObject({ ...fields, notes: '一\n二' });
   });
 
