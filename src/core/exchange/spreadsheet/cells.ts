@@ -49,13 +49,16 @@ const TOTAL = /^(?:本[页月]|全部)?(?:总合|合|总|小|共|累)计(?![\u4e
 export const isTotal = (text: string): boolean => TOTAL.test(text.replace(/\s/g, ''));
 
 const DAY = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;
+const DIGITS_OF_DAY = /^(\d{4})(\d{2})(\d{2})$/;
 
 /**
  * The day key of a date cell, and of texts as spreadsheet programs write days ("2026/3/31", "2026.3.31",
- * "2026年3月31日"), also with a time behind. Null for anything else, and for a day that doesn't exist.
+ * "2026年3月31日"), also with a time behind, or as other systems do ("20260331"). Null for anything else, and for a day that
+ * doesn't exist.
  */
 export function cellDay(cell: Cell | undefined): string | null {
-  const [, year, month = '', day = ''] = DAY.exec(cellDigits(cell)) ?? [];
+  const text = cellDigits(cell);
+  const [, year, month = '', day = ''] = DAY.exec(text) ?? DIGITS_OF_DAY.exec(text) ?? [];
   if (!year) return null;
   const key = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
   return toLocalDateKey(new Date(Number(year), Number(month) - 1, Number(day))) === key ? key : null;
