@@ -28,7 +28,7 @@ const PLACES = new RegExp(
     '(?:\\d[\\dA-Za-z-]*(?:号[院楼铺]?|[栋幢楼层室村组队]|单元))*',
   'g',
 );
-const BEFORE_PLACE = /^.*(?:地[址点]是?|位于|拜访了?|[去到来]了|在)|^(?:今天|昨天)?要?[去到]?/;
+const BEFORE_PLACE = /^.*(?:地[址点]是?|位于|拜访了?|[来跑]了|[去到]了?|在)|^(?:今天|昨天)?要?/;
 
 function addressIn(text: string): string | undefined {
   const places = text.match(PLACES)?.map((place) => place.replace(BEFORE_PLACE, ''));

@@ -152,6 +152,18 @@ it.each<[string, FormChanges]>([
   ['刚从棉纺厂出来，厂长不在', { shopSignName: '棉纺厂', businessType: '工厂' }],
   ['天山国际，店里没人，让我去店里', {}],
   ['要去喀什市解放路', { address: '喀什市解放路', spotAddress: '', region: '喀什市', customRegion: '' }],
+  [
+    '明天上午10点去喀什市人民路88号',
+    {
+      address: '喀什市人民路88号',
+      spotAddress: '',
+      region: '喀什市',
+      customRegion: '',
+      followUpDate: '2026-12-18',
+      appointmentDate: '2026-12-18',
+      followUpTime: '10:00',
+    },
+  ],
   ['已和其他公司合作，老板说不行', { status: '竞品已签约' }],
   [
     '疏勒县某某餐厅',
