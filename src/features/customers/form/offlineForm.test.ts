@@ -577,7 +577,13 @@ describe('a draft', () => {
     expect(fields.current()).toMatchObject({ wechat: '', status: '无意向' });
     await session.save();
     expect(told).toEqual(['成功：编辑成功']);
-    expect(await only()).toMatchObject({ id, wechat: null, status: '无意向', contract_price: 0.35 });
+    expect(await only()).toMatchObject({
+      id,
+      wechat: null,
+      status: '无意向',
+      contract_price: 0.35,
+      created_by: '李娜',
+    });
     expect(await visits(id)).toEqual(['状态 客户状态：我方已签约 → 无意向']);
   });
 

@@ -106,7 +106,8 @@ function fieldsOf(save: Save): CustomerFields {
   if (!edited) return { ...changes, shop_sign_image: null, created_by: operator };
   if (Object.keys(changes).length > 0) {
     Object.assign(changes, { last_edited_by: operator, last_edited_at: savedAt });
-    if (!edited.createdBy) changes.created_by = operator;
+    // A draft doesn't tell who has entered its customer.
+    if (!edited.createdBy && !edited.draftOf) changes.created_by = operator;
   }
   return edited.isDraft && !edited.draftOf ? { ...changes, isDraft: false, draft_rest: null } : changes;
 }
