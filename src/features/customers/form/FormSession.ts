@@ -10,6 +10,7 @@ import { SealedTextError, withoutSealed } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 import type { Doubt } from '@/records/queue';
+import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { askToLeave } from './askToLeave';
@@ -201,12 +202,17 @@ export class FormSession extends Watched<FormState> {
     fields.suggest(status === edited?.status ? missingIn(form) : broughtBy(form));
   };
 
-  /** Fills in what a chat message tells. Who signs again has another contract than the one that stands there. */
+  /**
+   * Fills in what a chat message tells. Who signs again has another contract than the one that stands there. One with us stays
+   * until then, or until the user chooses another status: "别家报价0.33" tells of others, and would change it out of sight.
+   */
   readonly paste = (message: string): void => {
-    const { fields } = this;
+    const { fields, edited } = this;
     const form = fields.current();
     const found = recogniseCustomer(message, withoutSealed(form));
-    const { status = form.status } = found;
+    const { status = form.status, fixedPrice: _price, pricingMode: _mode, ...others } = found;
+    const isOurs = form.status === SIGNED_WITH_US && edited?.status === SIGNED_WITH_US;
+    if (isOurs && found.status !== SIGNED_WITH_US) return fields.change(others);
     if (isSigned(status) && status !== form.status && form.contractExpiryDate) this.chooseStatus(status);
     fields.change(found);
   };

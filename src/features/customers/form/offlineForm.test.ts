@@ -299,6 +299,24 @@ describe('an edited customer', () => {
     expect(await only()).toMatchObject({ ...contract, status: '到期未续约' });
   });
 
+  it.each([
+    ['我方已签约', '刘经理问明年的价格，报价0.33，等他回复'],
+    ['我方已签约', '别家来找他签，他没答应'],
+    ['到期未续约', '去年签的合同到期了，还没续'],
+  ])('who is %s keeps the contract when a message is pasted: %s', async (status, message) => {
+    const prices = { pricing_mode: 'tou', peak_price: 0.525, flat_price: 0.3, valley_price: 0.075 };
+    const contract = { contract_date: '2025-03-01', contract_expiry_date: '2026-12-31', ...prices };
+    const signers = { contact_name: '刘洋', phone: '13800138000', legal_person_name: '马海涛' };
+    const known = { ...contract, ...signers, legal_person_phone: '13800138001', status };
+    const { id } = await addLocalCustomer({ ...stored(), ...known, follow_up_date: '2027-03-05' });
+    const { session, told } = await edit(id);
+    session.paste(message);
+    await session.save();
+    expect(told).toEqual(['成功：编辑成功']);
+    expect(await only()).toMatchObject({ ...contract, status });
+    expect(await getLocalVisits(id)).toMatchObject([{ content: message }]);
+  });
+
   it('gets another contract when a pasted message says that it has signed again', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T10:00') });
     const expired = {
@@ -317,6 +335,13 @@ describe('an edited customer', () => {
       renewalStatus: '今年年底要续约',
       fixedPrice: '0.37',
     });
+  });
+
+  it('gets the price of a pasted message once it has renewed', async () => {
+    const { id } = await addLocalCustomer({ ...stored(), contract_price: 0.4, status: '我方已签约' });
+    const { session, fields } = await edit(id);
+    session.paste('老客户，已续签一年，价格0.37');
+    expect(fields.current()).toMatchObject({ fixedPrice: '0.37', pricingMode: 'fixed' });
   });
 
   it('is left with a question only where something was typed', async () => {

@@ -113,7 +113,7 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const day = parseSmartDate(withoutAddress, now) ?? undefined;
   const account = find(ACCOUNT);
   const accounts = form.accountNumbers.filter((number) => number.trim());
-  const status = statusIn(withoutAddress, now);
+  const status = statusIn(withoutAddress, now, form.contractExpiryDate !== '');
   const price = find(PRICE);
   const isAgreed = price && (status ?? form.status) === SIGNED_WITH_US && !/[峰谷]/.test(withoutAddress);
   return givenFields({

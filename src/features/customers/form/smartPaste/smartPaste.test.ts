@@ -239,6 +239,20 @@ it.each([
 );
 
 it.each([
+  ['去年签的合同到期了，还没续', undefined],
+  ['去年签了0.35，今年嫌贵', undefined],
+  ['发了续签合同，等盖章', undefined],
+  ['续签的事他要和老板商量', undefined],
+  ['续签合同今天签了', '我方已签约'],
+  ['去年的到期了，今天又签了一年', '我方已签约'],
+  ['按去年的价格签了一年', '我方已签约'],
+  ['老合同到期续签了', '我方已签约'],
+  ['已续签合同，价格0.35', '我方已签约'],
+])('tells in %s another signature from the one that is known', (text, status) =>
+  expect(recognised(text, { contractExpiryDate: '2026-12-31' }).changes.status).toBe(status),
+);
+
+it.each([
   ['客户已拒绝签约', '无意向'],
   ['拒绝了，说以后再考虑', '无意向'],
   ['不是很感兴趣', '无意向'],

@@ -22,6 +22,11 @@ const DUE = new RegExp(
 const SIGNING_DAY = /(?:\d{4}年)?\d+月\d+[日号](?=签)/g;
 const SIGNED =
   /签(?:约|合同|成功|下来了|[订了好完的])(?!价|意向|的?时|前|日期|资料|流程|需?要)|[已刚]续?签(?!收)/;
+/** The contract that there is: 去年签的合同, but not 按去年的价格续签了, 老合同到期续签了 */
+const FORMER =
+  /(?<![按照跟和比])(?:[去前]年|以前|之前|原[来先]|上次|当时|[老旧]合同)(?:的合同)?[^的价期今又]*签/;
+/** The papers of the next: 发了续签合同, but not 今天续签合同了, 续签合同签好了，寄给他 */
+const PAPERS = /(?:[发寄送带拿看印][了着好]?续签合同|续签的|续签(?=合同.*[发寄送带拿给在等]))(?!.*签)/;
 const COMPETITOR =
   /竞品|(?:其他|其它|别的|另一)(?:售电|公司|家)|别家|(?<!我们)售电(?:公司)?签|[跟和与](?:国网|国家电网|供电.*签)/;
 /** 别家的客户, but not 这家客户在等别家报价 */
@@ -32,14 +37,16 @@ const OPEN = /(.)[不没]\1|不是不/g;
 const REFUSAL =
   /(?<!没有?)拒绝|[没无不](?:有|是|很|太|大|什么|怎么|特别|合作|签约)*(?:意向|意愿|感?兴趣)|不(?:是|很|太|大|再|想|特别|打算|愿意)*(?:愿意|考虑|同意|需要|合作|签)/g;
 
-export function statusIn(message: string, now: Date): string | undefined {
+/** Of a customer who `hasContract` already, only another signature counts. */
+export function statusIn(message: string, now: Date, hasContract = false): string | undefined {
   const clauses = message
     .replace(SIGNING_DAY, (day) => (parseSmartDate(day, now) ? day : ' '))
     .replace(DUE, ' ')
     .split(CLAUSE_ENDS);
   const contracts = clauses.filter((clause) => !NOT_YET.test(clause));
   if (contracts.some((clause) => COMPETITOR.test(clause) && OF_COMPETITOR.test(clause))) return '竞品已签约';
-  if (contracts.some((clause) => SIGNED.test(clause))) return '我方已签约';
+  const isNew = (clause: string) => !hasContract || !(FORMER.test(clause) || PAPERS.test(clause));
+  if (contracts.some((clause) => SIGNED.test(clause) && isNew(clause))) return '我方已签约';
 
   const said = message.replace(OPEN, ' ');
   const wishes = said.replace(REFUSAL, ' ');
