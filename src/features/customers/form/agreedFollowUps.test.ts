@@ -7,11 +7,16 @@ import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { reminderDesk } from '@/features/reminders/appointments/reminderDesk';
 import { calendarBook } from '@/platform/calendar/index.node';
-import { addLocalCustomer, addLocalVisit, readLocalCustomersRaw } from '@/records/customers';
+import {
+  addLocalCustomer,
+  addLocalVisit,
+  getLocalCustomers,
+  readLocalCustomersRaw,
+} from '@/records/customers';
 import { bringEventsInLine, readFollowUpState } from '@/records/reminders';
 
 import type { FormChanges } from './customerFormState';
-import { openFormForTests, quiet } from './testing';
+import { COMPLETE, openFormForTests, quiet } from './testing';
 
 const company = await companyForTests();
 const at = (hour: number) => vi.setSystemTime(new Date().setHours(hour, 0, 0, 0));
@@ -92,6 +97,19 @@ it.each(editions)('%s: the day that a new status suggests is settled by the same
   const id = await customerIn(edition, '', '无意向');
   await edit(id, {}, '有意向');
   expect(await stateOf(id)).toEqual(['settled']);
+});
+
+it.each(editions)('%s: so is that of a new customer whose draft has waited overnight', async (edition) => {
+  await customerIn(edition, '');
+  const first = openFormForTests();
+  first.fields.change({ ...COMPLETE, followUpDate: '', phone: '13900139000' });
+  first.session.chooseStatus('有意向');
+  await first.session.saveDraft();
+  vi.setSystemTime(new Date(`${todayKeyPlus(1)}T09:00`));
+  const draft = (await readLocalCustomersRaw()).find(({ isDraft }) => isDraft)!;
+  await edit(draft.id, {});
+  const saved = (await getLocalCustomers()).find(({ phone }) => phone === '13900139000')!;
+  expect(await stateOf(saved.id)).toEqual(['settled']);
 });
 
 it.each(editions)(

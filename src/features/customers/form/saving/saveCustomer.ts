@@ -68,7 +68,8 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const isUnsent = edited?.isDraft || edited?.isRefused;
   const isChanged = isUnsent || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
-  if (edited && fields.follow_up_date) await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
+  if (edited && !edited.isNew && fields.follow_up_date)
+    await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
   // Asked beside the save, so that the user doesn't wait twice.
   const isDue = needsEvent(save, fields);
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
