@@ -5,16 +5,16 @@ import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { type FormChanges, newCustomerForm } from './customerFormState';
 import {
   broughtBy,
-  chosenExpiryDate,
   getDefaultRenewalDate,
   detectRegionFromAddress,
   missingIn,
   regionFromPicker,
+  renewalWithEnd,
   typedAddress,
   typedFlatPrice,
 } from './formRules';
 
-afterEach(() => void vi.restoreAllMocks());
+afterEach(() => void vi.restoreAllMocks().useRealTimers());
 
 const named = (region: string) => ({ region, customRegion: '' });
 const custom = (customRegion: string) => ({ region: '__custom__', customRegion });
@@ -54,11 +54,20 @@ it.each([
   ['2026-07-31', '2026-04-01'],
   ['2026-01-20', '2025-11-01'],
   ['2026-02-28', '2025-12-01'],
-])('a contract until %s is renewed on %s, unless a day is there already', (expiry, renewal) => {
-  const form = newCustomerForm();
-  expect(chosenExpiryDate(form, expiry).renewalDate).toBe(renewal);
-  const planned = chosenExpiryDate({ ...form, renewalDate: '2026-05-05' }, expiry);
-  expect(planned).toEqual({ contractExpiryDate: expiry });
+  // In its last weeks.
+  ['2025-10-31', '2025-10-31'],
+])('a contract until %s is renewed on %s', (contractExpiryDate, renewalDate) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 9, 5) });
+  expect(renewalWithEnd({ ...newCustomerForm(), contractExpiryDate })).toEqual({ renewalDate });
+});
+
+it('a renewal stays with another end of the contract only where it is to come in the year before that', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 2, 5) });
+  const form = { ...newCustomerForm(), contractExpiryDate: '2027-12-31' };
+  const planned = { renewalDate: '2027-05-05' };
+  expect(renewalWithEnd({ ...form, ...planned })).toEqual(planned);
+  for (const renewalDate of ['2026-11-03', '2027-02-01', '2028-01-02'])
+    expect(renewalWithEnd({ ...form, renewalDate })).toEqual({ renewalDate: '2027-11-01' });
 });
 
 it.each([
@@ -95,9 +104,11 @@ it('a status brings its contract or a follow-up, where no price is agreed and no
 it.each([
   ['', '2027-11-01'],
   ['2026-12-31', '2026-11-01'],
-])('who has signed until %j is to renew before that', (contractExpiryDate, renewalDate) => {
+  // In its last weeks.
+  ['2026-04-30', '2026-04-30'],
+])('who has signed until %j is to renew on %j', (contractExpiryDate, renewalDate) => {
   const form = { ...newCustomerForm(), status: '我方已签约', contractExpiryDate };
-  expect(missingIn(form, new Date(2026, 2, 5))).toMatchObject({ renewalDate });
+  expect(missingIn(form, new Date(2026, 2, 5)).renewalDate).toBe(renewalDate);
 });
 
 it.each([

@@ -117,7 +117,7 @@ function missingInContract(form: CustomerForm, now: Date): FormChanges {
   return missing(form, {
     contractExpiryDate,
     // Customers of a list have the contract's end alone: the renewal comes before that.
-    renewalDate: renewalBefore(form.contractExpiryDate || contractExpiryDate),
+    renewalDate: renewalBefore(form.contractExpiryDate || contractExpiryDate, toLocalDateKey(now)),
     contractProcess: '全部流程办结',
     renewalStatus: '今年年底要续约',
     fixedPrice: '0.36',
@@ -144,17 +144,21 @@ export const chosenProcess = (form: CustomerForm, contractProcess: string): Form
 /** By how many months the renewal comes before a contract that expires in this month; in all others by two. */
 const MONTHS_AHEAD: Readonly<Record<number, number>> = { 7: 3, 12: 1 };
 
-function renewalBefore(expiryDate: string): string {
+/** In the contract's last weeks it is the end itself: nobody has missed a day that was not planned. */
+function renewalBefore(expiryDate: string, today = todayKey()): string {
   const expiry = dateKeyToLocal(expiryDate);
   if (!expiry) return '';
   const ahead = MONTHS_AHEAD[expiry.getMonth() + 1] ?? 2;
-  return toLocalDateKey(new Date(expiry.getFullYear(), expiry.getMonth() - ahead, 1));
+  const renewal = toLocalDateKey(new Date(expiry.getFullYear(), expiry.getMonth() - ahead, 1));
+  return renewal < today ? expiryDate : renewal;
 }
 
-export const chosenExpiryDate = (form: CustomerForm, contractExpiryDate: string): FormChanges => ({
-  contractExpiryDate,
-  ...(!form.renewalDate && { renewalDate: renewalBefore(contractExpiryDate) }),
-});
+/** What comes with another end of the contract. A day to come in the year before that end stays: any other was for a former one. */
+export function renewalWithEnd({ contractExpiryDate: end, renewalDate: planned }: CustomerForm): FormChanges {
+  const yearBefore = `${Number(end.slice(0, 4)) - 1}${end.slice(4)}`;
+  const stays = planned > yearBefore && planned >= todayKey() && planned <= end;
+  return { renewalDate: stays ? planned : renewalBefore(end) };
+}
 
 export const quickFollowUp = (kind: string): FormChanges => ({
   followUpDate: quickFollowUpDate(kind),

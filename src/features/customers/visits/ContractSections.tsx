@@ -5,7 +5,12 @@ import { Segmented, space } from '@/ui';
 import { useField, useFormFields } from '../form/FormContext';
 import { LegalPersonFields } from '../form/sections/ContactSection';
 import { FormDate, FormSection, FormText } from '../form/sections/formParts';
-import { GreenPowerFields, RenewalFields, TimePriceFields } from '../form/sections/SigningFields';
+import {
+  ContractEndField,
+  GreenPowerFields,
+  RenewalFields,
+  TimePriceFields,
+} from '../form/sections/SigningFields';
 import { PICKER_REST_MS } from './VisitBasics';
 
 type SignedProps = {
@@ -23,7 +28,7 @@ export function ContractSection({ isOurs }: SignedProps) {
           <FormDate name="contractDate" label="签约日期" tight {...day} />
         </View>
         <View style={styles.day}>
-          <FormDate name="contractExpiryDate" label="合同到期" tight {...day} />
+          <ContractEndField label="合同到期" tight {...day} />
         </View>
       </View>
       <FormDate name="renewalDate" label="续约日期" {...day} />

@@ -10,10 +10,10 @@ import { Button, IconButton, space, SwitchRow, TextField } from '@/ui';
 import { useField, useFormFields } from '../FormContext';
 import {
   accountNumber,
-  chosenExpiryDate,
   chosenPricingMode,
   chosenProcess,
   percentage,
+  renewalWithEnd,
   typedFlatPrice,
 } from '../formRules';
 import {
@@ -32,13 +32,7 @@ export function SigningFields({ isOurs }: { isOurs: boolean }) {
     <>
       <GroupHeading>签约信息</GroupHeading>
       <FormDate name="contractDate" label="纸质版合同签约日期" placeholder="请选择纸质版合同签约日期" />
-      <FormDate
-        name="contractExpiryDate"
-        enter={(day, form) => chosenExpiryDate(form, day)}
-        label="纸质版合同到期日期"
-        required={!isOurs}
-        placeholder="请选择合同到期日期"
-      />
+      <ContractEndField label="纸质版合同到期日期" required={!isOurs} placeholder="请选择合同到期日期" />
       <FormDate name="renewalDate" label="续约日期" required={!isOurs} placeholder="请选择续约日期" />
       {isOurs ? (
         <>
@@ -63,6 +57,16 @@ export function SigningFields({ isOurs }: { isOurs: boolean }) {
       )}
     </>
   );
+}
+
+export function ContractEndField(props: Omit<FormDateProps, 'name'>) {
+  const fields = useFormFields();
+  const choose = (contractExpiryDate: string) => {
+    fields.change({ contractExpiryDate });
+    // Not by what an end chosen before has brought: that may have been a slip.
+    fields.suggest(renewalWithEnd(fields.plain));
+  };
+  return <FormDate {...props} name="contractExpiryDate" choose={choose} />;
 }
 
 type RenewalFieldsProps = { enterProcess?: FormChoiceProps['enter']; date: Partial<FormDateProps> };
