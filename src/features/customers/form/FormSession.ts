@@ -75,7 +75,8 @@ type FormPhase = 'loading' | 'unread' | 'missing' | 'ready' | 'saving' | 'asking
 /** The closing message is seen for a moment before the form goes. */
 const LEAVE_AFTER_MS = 1000;
 
-const isFilled = ({ shopSignName, companyName, contactName, phone }: CustomerForm): boolean =>
+/** In the list a draft is known by these. */
+const isNamed = ({ shopSignName, companyName, contactName, phone }: CustomerForm): boolean =>
   [shopSignName, companyName, contactName, phone].some((text) => text.trim() !== '');
 
 interface FormState {
@@ -219,8 +220,7 @@ export class FormSession extends Watched<FormState> {
 
   /** Whether the form holds something of the user's that is stored nowhere. */
   private get isUnsaved(): boolean {
-    const { fields, phase } = this;
-    return phase !== 'saved' && Object.keys(fields.entered).length > 0 && isFilled(fields.current());
+    return this.phase !== 'saved' && Object.keys(this.fields.entered).length > 0;
   }
 
   /** In this form, or in the draft of a new customer that it goes on with. */
@@ -245,7 +245,7 @@ export class FormSession extends Watched<FormState> {
   /** Something else takes the screen's place, as at the end of a session: what was typed waits as a draft. */
   readonly keep = async (): Promise<void> => {
     this.isTaken = true;
-    if (this.phase !== 'ready' || !this.isUnsaved) return;
+    if (this.phase !== 'ready' || !this.isUnsaved || !isNamed(this.fields.current())) return;
     this.change({ phase: 'saved' });
     await this.storeDraft().then(this.interruption.forget, (error: unknown) =>
       console.error('Failed to save draft:', error),

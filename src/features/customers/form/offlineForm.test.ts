@@ -355,6 +355,16 @@ describe('an edited customer', () => {
     expect([screen.left, told]).toEqual([1, [expect.stringContaining('尚未保存')]]);
   });
 
+  it('that is new is left with a question also before it has a name', async () => {
+    for (const entered of [{ content: '变压器在后院' }, { sitePhotos: ['file:///cache/door.jpg'] }]) {
+      const { session, fields, told, answers, screen } = openFormForTests();
+      fields.change(entered);
+      answers.push(false);
+      await session.leave();
+      expect([screen.left, told]).toEqual([0, [expect.stringContaining('尚未保存')]]);
+    }
+  });
+
   it('without a remark shows its visits, which are not saved again', async () => {
     const { id } = await addLocalCustomer(stored());
     await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });
