@@ -111,3 +111,19 @@ test('nor what was entered of a lead, new or known', async ({ page, openApp }) =
   await expectMessage(page, '客户信息已更新');
   await expect(page.getByText('13800138000').first()).toBeVisible();
 });
+
+test('another usage range takes the place of a lead’s exact figure', async ({ page, openApp }) => {
+  await openApp({ edition: 'offline', signedInAs: '13900000005', at: '/outcall-list' });
+  await press(page, '新建');
+  await field(page, '客户名称').fill('棉纺厂');
+  await page.getByPlaceholder('如 180').fill('180');
+  await press(page, '保存');
+  await expectMessage(page, '线索客户已创建');
+  const card = page.getByRole('article', { name: '棉纺厂' });
+  await pressLong(card);
+  await press(page, '编辑客户');
+  await choose(page, '用电量（月体量）', '3-5万度电');
+  await press(page, '保存');
+  await expectMessage(page, '已保存修改');
+  await expect(card).toContainText('月体量 3-5万度电');
+});

@@ -9,10 +9,6 @@ import { showAlert } from '@/ui/dialogs';
 import { placeLead } from '../actions/placeLead';
 import { changesIn, formOf, isBegun, type LeadForm } from '../form/leadForm';
 
-/** Another range than the stored one: the exact figure that lists go by is not true any more. */
-export const chosenUsage = (form: LeadForm, electricity_usage: string): Partial<LeadForm> =>
-  electricity_usage === form.electricity_usage ? {} : { electricity_usage, usageNumber: '' };
-
 interface LeadEditState {
   form: LeadForm;
   /** Without it a save would blank what the form has never seen. */

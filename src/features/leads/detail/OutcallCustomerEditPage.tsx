@@ -30,7 +30,7 @@ import {
 } from '../form/leadControls';
 import type { LeadForm } from '../form/leadForm';
 import { furtherTexts } from '../form/texts';
-import { chosenUsage, LeadEdit } from './LeadEdit';
+import { LeadEdit } from './LeadEdit';
 import { useSavedMessage } from './useSavedMessage';
 
 export function OutcallCustomerEditPage() {
@@ -103,11 +103,7 @@ function Fields({ form, onChange }: FieldsProps) {
         <View style={styles.pair}>
           <TextField wrapperStyle={styles.half} {...typed('meter_number')} />
           <View style={styles.usage}>
-            <UsageBucketField
-              none="请选择电量"
-              value={form.electricity_usage}
-              onChange={(usage) => onChange(chosenUsage(form, usage))}
-            />
+            <UsageBucketField none="请选择电量" form={form} onChange={onChange} />
           </View>
         </View>
         {furtherTexts.map((name) => (

@@ -16,10 +16,10 @@ import {
 } from '@/records/leads';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
-import { formOf, type LeadForm } from '../form/leadForm';
+import { chosenUsage, formOf, type LeadForm } from '../form/leadForm';
 import { findLead, pageAsText } from './leadDetail';
 import { LeadHistory } from './LeadHistory';
-import { chosenUsage, LeadEdit } from './LeadEdit';
+import { LeadEdit } from './LeadEdit';
 
 const company = await companyForTests();
 await outsideForTests();

@@ -96,7 +96,7 @@ export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormMod
               <View style={styles.pair}>
                 <TextField wrapperStyle={styles.narrow} {...typed('meter_number')} />
                 <View style={styles.wide}>
-                  <UsageBucketField none="用电量（月体量）" {...chosen('electricity_usage')} />
+                  <UsageBucketField none="用电量（月体量）" form={form} onChange={change} />
                 </View>
               </View>
               <View style={styles.usage}>

@@ -21,7 +21,7 @@ import {
 } from '@/ui';
 
 import { LEAD_PRICE_MODES } from '../rules/nameAndStatus';
-import type { LeadForm } from './leadForm';
+import { chosenUsage, type LeadForm } from './leadForm';
 import { type TextName, TEXTS } from './texts';
 
 /** The controls that the forms and filters of leads share. */
@@ -68,8 +68,15 @@ export function LeadRegionField({ label, value, onChange }: Choice) {
   );
 }
 
-/** A stored text that is no bucket shows as it is. `none` names the entry for no usage. */
-export function UsageBucketField({ none, value, onChange }: Omit<Choice, 'label'> & { none: string }) {
+type UsageBucketFieldProps = {
+  /** Names the entry for no usage. */
+  none: string;
+  form: LeadForm;
+  onChange: (changes: Partial<LeadForm>) => void;
+};
+
+/** A stored text that is no bucket shows as it is. */
+export function UsageBucketField({ none, form, onChange }: UsageBucketFieldProps) {
   const options = ['', ...ELECTRICITY_USAGE_OPTIONS].map((bucket) => ({
     value: bucket,
     label: bucket || none,
@@ -79,10 +86,10 @@ export function UsageBucketField({ none, value, onChange }: Omit<Choice, 'label'
     <CustomDropdown
       label="用电量（月体量）"
       options={options}
-      value={value}
+      value={form.electricity_usage}
       // A chosen value is no deviation here, as it is in a filter.
-      defaultValue={value}
-      onValueChange={onChange}
+      defaultValue={form.electricity_usage}
+      onValueChange={(usage) => onChange(chosenUsage(form, usage))}
       containerStyle={styles.dropdown}
     />
   );

@@ -61,6 +61,10 @@ export function applyUsageNum(form: LeadForm, changes: Partial<TypedUsage>): Par
   return figures ? { ...changes, electricity_usage: normalizeElectricityUsage(figures.monthly) } : changes;
 }
 
+/** Another range than before: the exact figure that lists go by is not true any more. */
+export const chosenUsage = (form: LeadForm, electricity_usage: string): Partial<LeadForm> =>
+  electricity_usage === form.electricity_usage ? {} : { electricity_usage, usageNumber: '' };
+
 /** Empty without a valid number. */
 export function usageSummary(form: TypedUsage): string {
   const monthly = (figuresOf(form)?.monthly ?? 0) / WAN;
