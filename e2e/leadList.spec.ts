@@ -57,6 +57,8 @@ for (const edition of ['network', 'offline'] as const) {
     await page.getByRole('dialog').getByRole('button', { name: '删除' }).tap();
     await expectMessage(page, '成功删除 1 个客户');
     await expect(page.getByText('没有符合当前筛选条件的客户')).toBeVisible();
+    await press(page, '返回');
+    await expect(page.getByRole('heading', { name: '客户列表' })).toBeVisible();
   });
 }
 

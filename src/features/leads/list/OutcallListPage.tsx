@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
+import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
@@ -61,6 +62,7 @@ type Desk = ReturnType<typeof newDesk>;
 /** The telephone leads of either edition, worked down card by card. */
 export function OutcallListPage() {
   const router = useSafeRouter();
+  const back = useBackOrCustomerList();
   const [desk] = useState(newDesk);
   const { list, noteDrawn, batch, lookup, batchLookup } = desk;
   const state = useWatched(list);
@@ -119,7 +121,7 @@ export function OutcallListPage() {
     <Screen still>
       <ScreenHeader
         title="线索客户"
-        onBack={() => router.back()}
+        onBack={back}
         actions={[
           {
             label: isPanelOpen ? '收起筛选' : '筛选',
