@@ -82,6 +82,21 @@ it('a customer of the company saved without signal gets its place once the save 
   await eventually(async () => expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1));
 });
 
+it('who was looked up just before their save arrived gets their place all the same', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const ids = [await savedWithoutSignal(), await savedWithoutSignal()];
+  outside.faults.clear();
+  company.faults.clear();
+  let asked = 0;
+  const release = outside.faults.hold(() => ++asked === 2);
+  const placing = placeWaiting();
+  await eventually(async () => expect(asked).toBe(2));
+  await flushPendingCustomerOps();
+  release();
+  await placing;
+  for (const id of ids) expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1);
+});
+
 it('a photo’s place that a draft has kept counts, though nobody knows how exact it is', async () => {
   outside.faults.refuse(/geocode/);
   const place = { address: ADDRESS, latitude: 39.4, longitude: 76, reach: null, spotAddress: '' };

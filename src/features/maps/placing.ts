@@ -93,13 +93,18 @@ export async function placeCustomer(id: string, customer: Place): Promise<void> 
 
 /** Those who could not be placed when they were saved. Never fails. */
 export const placeWaiting = sharedRun(async () => {
-  const run = sentRuns();
   try {
-    let isLeft = false;
-    for (const { id, place } of await readUnplaced<Place>()) {
-      if (await placeNow(id, place)) await dropUnplaced(id);
-      else isLeft = true;
-    }
+    let run: number;
+    let isLeft: boolean;
+    do {
+      run = sentRuns();
+      isLeft = false;
+      for (const { id, place } of await readUnplaced<Place>()) {
+        if (await placeNow(id, place)) await dropUnplaced(id);
+        else isLeft = true;
+      }
+      // Whose save has arrived meanwhile was looked up too soon.
+    } while (isLeft && run !== sentRuns());
     if (isLeft) onNextSent(placeWaiting, run);
   } catch (error) {
     console.warn('[placeWaiting]', error);
