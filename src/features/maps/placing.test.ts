@@ -72,6 +72,26 @@ it('who was near a radio mast and is saved again before there is signal still ge
   expect((await getLocalCustomer(id))!.latitude).toBe(mast.latitude);
 });
 
+it.each([
+  ['their village gets its right name', ['疏勒县塔孜洪乡5村']],
+  ['their address is completed and taken back', [`${ADDRESS}2楼`, ADDRESS]],
+])('who is found at the door while they wait for signal stays there when %s', async (_, addresses) => {
+  await setAppMode('offline');
+  const id = await savedWithoutSignal();
+  const door = { latitude: 39.385, longitude: 76.05 };
+  let spotAddress = ADDRESS;
+  for (const address of addresses) {
+    await updateLocalCustomer(id, { address });
+    await placeCustomer(id, { address, ...door, spotAddress });
+    spotAddress = address;
+  }
+  outside.faults.clear();
+  const village = { location: '76.05,39.39', level: '村庄' };
+  outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes: [village] });
+  await placeWaiting();
+  expect((await getLocalCustomer(id))!.latitude).toBe(door.latitude);
+});
+
 it('a customer of the company saved without signal gets its place once the save has arrived', async () => {
   await signInOnPhone(company, people.wangLei);
   const id = await savedWithoutSignal();

@@ -71,10 +71,15 @@ const placeNow = (id: string, place: Place): Promise<boolean> =>
     (position) => placeLocalCustomer(id, position),
   );
 
-/** Who is saved again while they wait keeps what was found of them before: the form knows only what is stored. */
+/**
+ * Who is saved again while they wait keeps what was found of them before: the form knows only what is stored. It knows more
+ * once they have been found elsewhere, or are given their former address again.
+ */
 async function withWaiting(id: string, place: Place): Promise<Place> {
   const waiting = place.reach == null && (await readUnplaced<Place>()).find((one) => one.id === id);
-  return waiting ? { ...waiting.place, address: place.address, region: place.region } : place;
+  if (!waiting || !isAt(place, settledSpot(waiting.place))) return place;
+  const kept = { ...waiting.place, address: place.address, region: place.region };
+  return hasOwnAddress(kept) ? place : kept;
 }
 
 /** The same for a saved customer, also when the signal comes back after the app has ended. */
