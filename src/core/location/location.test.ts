@@ -87,6 +87,12 @@ it.each<[string, minutesAgo: number, answer: () => typeof FIX, accuracy: number]
   vi.restoreAllMocks();
 });
 
+it('a position that an earlier version kept without its time is not the present one', async () => {
+  keep(20, 0, { timestamp: undefined });
+  expect(await location.getPresentLocation()).toMatchObject({ accuracy: 30 });
+  expect(cached()).toMatchObject({ accuracy: 30, timestamp: Date.now() });
+});
+
 it('waits a moment for the exact place of a user who is found anew, where a radio mast answers first', async () => {
   const fixes = [{ ...FIX, latitude: 39.92, accuracy: 800 }, FIX];
   locationReceiver.answer = () => fixes.shift()!;

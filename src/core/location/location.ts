@@ -252,8 +252,8 @@ function tell(location: UserLocation): void {
 async function freshCache(): Promise<UserLocation | null> {
   const cached = await cache.read();
   if (!cached) return null;
-  // Without a time it comes from an earlier version, which kept real positions only.
-  if (cached.timestamp === undefined) return { ...cached, isFallback: false };
+  // Without a time it comes from an earlier version, which kept real positions only. It may be of any day.
+  if (cached.timestamp === undefined) return { ...cached, isFallback: false, reach: DRIVEN_METRES };
   const age = Date.now() - cached.timestamp;
   if (age >= (cached.isFallback ? FRESH_FALLBACK_MS : FRESH_FIX_MS)) return null;
   return age < PRESENT_MS ? cached : { ...cached, reach: DRIVEN_METRES };
