@@ -7,6 +7,7 @@ const SCHEDULE: JobSchedule = {
   firstAfterMs: 10_000,
   onForeground: true,
   onNetworkBack: true,
+  onSignIn: true,
 };
 
 /** Mounted once, by the root layout: customers who were saved without signal get their place. */

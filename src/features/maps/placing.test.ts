@@ -2,6 +2,7 @@ import { people } from '~server/company/seed/people';
 import { expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
+import { clearNetSession } from '@/core/session/netToken';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/core/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -100,6 +101,16 @@ it('a customer of the company saved without signal gets its place once the save 
   company.faults.clear();
   await flushPendingCustomerOps();
   await eventually(async () => expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1));
+});
+
+it('after a sign-out nobody is asked where those are who wait for its user', async () => {
+  await signInOnPhone(company, people.wangLei);
+  await savedWithoutSignal();
+  await clearNetSession();
+  outside.faults.clear();
+  outside.requests.length = 0;
+  await placeWaiting();
+  expect(outside.requests).toEqual([]);
 });
 
 it('who was looked up just before their save arrived gets their place all the same', async () => {

@@ -2,6 +2,8 @@ import { NoAnswerError } from '@/core/backend/apiClient';
 import { sharedRun } from '@/core/lib/async';
 import type { Coordinates } from '@/core/location/gcj02';
 import { closer, distanceOf, isRough, type Spot, spotIn } from '@/core/location/spots';
+import { getAppMode } from '@/core/session/connectionMode';
+import { isNetLoggedIn } from '@/core/session/netToken';
 import { trimmedText } from '@/records/base/fields';
 import { isEncrypted } from '@/records/base/piiCrypto';
 import {
@@ -99,6 +101,8 @@ export async function placeCustomer(id: string, customer: Place): Promise<void> 
 /** Those who could not be placed when they were saved. Never fails. */
 export const placeWaiting = sharedRun(async () => {
   try {
+    // After a sign-out they wait for its user to come back.
+    if ((await getAppMode()) === 'network' && !(await isNetLoggedIn())) return;
     let run: number;
     let isLeft: boolean;
     do {
