@@ -11,6 +11,8 @@ export const PAGE_SETTINGS = { AMAP_WEB_KEY: PAGE_KEY, AMAP_SECURITY_CODE: 'c'.r
 
 /** From west to east, over and over. */
 export const STREETS = ['人民路', '解放路', '团结路', '友谊路', '文化路'];
+/** South and north of a county's centre. */
+const TOWNSHIPS = ['城南街道', '城北街道'];
 
 const DEFAULT_RADIUS = 1000;
 const MAX_POIS = 20;
@@ -108,12 +110,14 @@ export function reverseGeocode({ query }: SeenRequest) {
   // One street per hundredth of a degree, one house per ten-thousandth: near positions have near addresses.
   const street = STREETS[Math.abs(Math.floor(point.lng * 100)) % STREETS.length];
   const number = (Math.abs(Math.floor(point.lat * 10_000)) % 200) + 1;
+  const township = TOWNSHIPS[point.lat < place.lat ? 0 : 1]!;
   const around = poisAround(point, place, Number(query.radius) || DEFAULT_RADIUS);
   return success({
     regeocode: {
-      formatted_address: `${place.province}${place.prefecture}${place.name}${street}${number}号`,
+      formatted_address: `${place.province}${place.prefecture}${place.name}${township}${street}${number}号`,
       addressComponent: {
         ...areaOf(place),
+        township,
         streetNumber: { street, number: `${number}号`, location: positionText(point) },
       },
       ...(query.extensions === 'all' ? { pois: around } : {}),
