@@ -135,6 +135,12 @@ describe('reading', () => {
     ['a"b,c"d,""\n \ne', [['ab,cd', ''], [], ['e']]],
   ])('splits the CSV %j', (text, lines) => expect(parseCsv(text)).toEqual(lines));
 
+  it('reads the digits of a CSV that hides them from spreadsheet programs', async () => {
+    const line = '="13800138000",\'13800138001,"=""6501""",="0998-2512345",=""';
+    const [{ rows }] = await readSpreadsheet(strToU8(line));
+    expect(rows[0]!.map(cellDigits)).toEqual(['13800138000', '13800138001', '6501', '0998-2512345', '']);
+  });
+
   const long = utils.aoa_to_sheet(Array.from({ length: 500 }, (_, row) => [`客户${row}`, row]));
   const cut = (bytes: Uint8Array) => bytes.slice(0, Math.floor((bytes.length * 0.8) / 512) * 512);
   it.each([
