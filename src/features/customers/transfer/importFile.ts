@@ -1,4 +1,11 @@
-import { type Cell, decodeUtf8, isTotal, readSpreadsheet, titlesOf } from '@/core/exchange/spreadsheet';
+import {
+  type Cell,
+  cellDigits,
+  decodeUtf8,
+  isTotal,
+  readSpreadsheet,
+  titlesOf,
+} from '@/core/exchange/spreadsheet';
 import { isRecord } from '@/core/lib/json';
 import type { ListKind } from '@/records/customers';
 
@@ -83,9 +90,12 @@ async function sheetTable(bytes: Uint8Array, kind: FileKind): Promise<Table> {
     .filter((cells) => cells.length > 0)
     .map((cells, index) => ({ cells, label: kind === 'csv' ? `第 ${index + 1} 行` : undefined }));
   const header = lines.findIndex(({ cells }) => cells.some(({ text }) => text.trim()));
+  const titles = titlesOf(sheet);
+  // Printed lists have them on each page.
+  const isOfTitles = ({ cells }: Line) => cells.every((cell, at) => cellDigits(cell) === (titles[at] ?? ''));
   return {
-    titles: titlesOf(sheet),
-    lines: lines.slice(header + 1),
+    titles,
+    lines: lines.slice(header + 1).filter((line) => !isOfTitles(line)),
     others: others.filter((other) => titlesOf(other).length > 0).map(({ name }) => name),
   };
 }

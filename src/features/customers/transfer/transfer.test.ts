@@ -428,6 +428,11 @@ describe('in the offline edition', () => {
     expect(await importFile('a.xls', list)).toMatchObject({ successCount: 0, errorCount: 0 });
   });
 
+  it('takes titles that stand on each page for no customer', async () => {
+    await importFile('a.csv', '客户名称,电话,\n甲,1\n客户名称,电话\n乙,2');
+    expect(await getLocalCustomers()).toMatchObject([{ shop_sign_name: '甲' }, { shop_sign_name: '乙' }]);
+  });
+
   it('leaves what the user has entered: a second meter, and a remark beside that of the list', async () => {
     const { id } = await addLocalCustomer({
       ...{ shop_sign_name: '甲', phone: '1', account_number: '11,12', remark: '去过', status: '有意向' },
