@@ -18,6 +18,7 @@ import {
   getLocalCustomers,
   placeOrder,
   readAllCustomers,
+  readCustomerList,
   readLocalCustomersRaw,
   saveDraftCustomer,
   saveVisit,
@@ -475,7 +476,10 @@ describe('without the network', () => {
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
     await saveDraftCustomer({ id, shop_sign_name: name, address: '解放路' });
-    const idsShown = async () => (await getLocalCustomers()).map((customer) => customer.id.split('_')[0]);
+    const idsShown = async () => {
+      const { customers } = await readCustomerList(undefined, { unfinishedChanges: true });
+      return customers.map((customer) => customer.id.split('_')[0]);
+    };
     expect(await idsShown()).toEqual(['pending', 'draft']);
     await company.online();
     expect((await idsShown()).slice(0, 2)).toEqual(['pending', 'draft']);

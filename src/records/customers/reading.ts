@@ -18,7 +18,7 @@ import { findNetCustomer, type NetCustomerFilters } from './onBackend/networkCus
 import { CREATE_PART, pendingCustomers } from './onBackend/pendingQueue';
 import { getPendingCreateViews, readWaitingCustomers } from './onBackend/waiting';
 import { listAllNetCustomers } from './onBackend/wholeList';
-import { isDraftLike, isLocalOnlyId } from './onPhone/origin';
+import { customersAmong, isDraftLike, isLocalOnlyId, type Wanted } from './onPhone/origin';
 import { readLocalCustomersCopy } from './onPhone/storedList';
 
 async function listOnPhone(): Promise<Customer[]> {
@@ -31,9 +31,9 @@ async function listOnPhone(): Promise<Customer[]> {
 }
 
 /** A completed draft is shown as the customer that it has become. */
-async function drafts(): Promise<Customer[]> {
+async function drafts(wanted: Wanted): Promise<Customer[]> {
   const completed = new Set((await pendingCustomers.list()).map(({ draft }) => draft));
-  return (await listOnPhone()).filter(
+  return customersAmong(await listOnPhone(), wanted).filter(
     (customer) =>
       isDraftLike(customer) && !completed.has(customer.id) && presentId(customer.id) === customer.id,
   );
@@ -52,6 +52,7 @@ const keptWithChanges = async (): Promise<Customer[]> =>
 async function heldCustomers(
   filters: NetCustomerFilters | undefined,
   counts: boolean,
+  wanted: Wanted,
 ): Promise<readonly Customer[] | null> {
   if (counts && !answeredCustomers.isComplete()) return null;
   const answered = allAnswered(filters);
@@ -60,15 +61,19 @@ async function heldCustomers(
     ...(answered ?? []),
     ...[...kept.values()].filter(({ id }) => answeredCustomers.find(id) === undefined),
   ];
-  const hasOwn = async () => (await getPendingCreateViews()).length + (await drafts()).length > 0;
+  const hasOwn = async () => (await getPendingCreateViews()).length + (await drafts(wanted)).length > 0;
   return answered || held.length > 0 || (await hasOwn()) ? held : null;
 }
 
 /** The whole list, with what only the phone has and knows. `before` is what waited when the backend was asked. */
-async function listed(answered: readonly Customer[], before: readonly Save[]): Promise<Customer[]> {
+async function listed(
+  answered: readonly Customer[],
+  before: readonly Save[],
+  wanted: Wanted,
+): Promise<Customer[]> {
   const { made, asSaved, isMade } = await readWaitingCustomers(before);
   const saved = answered.filter((customer) => !isMade(customer)).map(asSaved);
-  return [...made, ...(await drafts()), ...saved];
+  return [...made, ...(await drafts(wanted)), ...saved];
 }
 
 /**
@@ -80,19 +85,20 @@ async function listed(answered: readonly Customer[], before: readonly Save[]): P
  */
 export async function readCustomerList(
   filters?: NetCustomerFilters,
-  { counts = false, waits = counts }: { counts?: boolean; waits?: boolean } = {},
+  { counts = false, waits = counts, ...wanted }: Wanted & { counts?: boolean; waits?: boolean } = {},
 ): Promise<{ customers: Customer[]; isWhole: boolean; isOwn?: boolean }> {
   // A phone whose storage fails does not even tell its edition: its list is then empty.
-  if ((await getAppModeOr('offline')) === 'offline') return { customers: await listOnPhone(), isWhole: true };
+  if ((await getAppModeOr('offline')) === 'offline')
+    return { customers: customersAmong(await listOnPhone(), wanted), isWhole: true };
   const before = await pendingCustomers.list();
   const { value, isAnswered } = await answerOrHeld(
     `customers list ${netCustomersCacheKey({ ...filters })}`,
     () => listAllNetCustomers(filters),
-    () => heldCustomers(filters, counts),
+    () => heldCustomers(filters, counts, wanted),
     { waits },
   );
   const isOwn = !isAnswered && !allAnswered(filters);
-  return { customers: await listed(value, before), isWhole: isAnswered, isOwn };
+  return { customers: await listed(value, before, wanted), isWhole: isAnswered, isOwn };
 }
 
 /** Callers may change the records they get; nothing is stored by that. */
@@ -100,13 +106,13 @@ export const getLocalCustomers = async (filters?: NetCustomerFilters): Promise<C
   (await readCustomerList(filters)).customers;
 
 /** For whoever must not take a part for the whole: fails where the phone or the backend cannot be read. */
-export async function readAllCustomers(): Promise<Customer[]> {
-  if ((await getAppMode()) === 'offline') return readLocalCustomersCopy();
+export async function readAllCustomers(wanted: Wanted = {}): Promise<Customer[]> {
+  if ((await getAppMode()) === 'offline') return customersAmong(await readLocalCustomersCopy(), wanted);
   const before = await pendingCustomers.list();
   const answered = await listAllNetCustomers().catch((error: unknown) => {
     throw isNetworkError(error) ? new Error('客户列表加载失败，请检查网络') : error;
   });
-  return listed(answered, before);
+  return listed(answered, before, wanted);
 }
 
 /** Customers with the keyword in a name or the address, whatever its case, or in the telephone number as typed. */

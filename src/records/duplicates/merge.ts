@@ -71,9 +71,9 @@ export function groupDuplicates(customers: readonly Customer[]): DuplicateGroup[
   return [...byPhone, ...groupBy(others, 'company', nameKey, MIN_NAME)];
 }
 
-/** Unfinished changes of a customer are no second customer. Fails when not all customers can be read. */
+/** Fails when not all customers can be read. */
 export const findDuplicateCustomers = async (): Promise<DuplicateGroup[]> =>
-  groupDuplicates((await readAllCustomers()).filter(({ draft_of }) => !draft_of));
+  groupDuplicates(await readAllCustomers());
 
 /** Adds the other's photos where the kept customer has its own. On the phone they are a change that is still to be stored. */
 async function mergePhotos(kept: Customer, dropped: Customer, isOnPhone: boolean): Promise<CustomerFields> {

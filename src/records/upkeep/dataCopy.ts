@@ -27,10 +27,13 @@ interface DataCopy extends Partial<Lists> {
   exportTime: string;
 }
 
-/** All customers of the edition; fails where the phone or the backend cannot be read. */
+/** All customers of the edition, with their unfinished changes; fails where the phone or the backend cannot be read. */
 export async function readCustomers(): Promise<Customer[]> {
   if ((await getAppMode()) === 'offline') return readLocalCustomersRaw();
-  const { customers, isWhole } = await storedCustomers.readCustomerList(undefined, { waits: true });
+  const { customers, isWhole } = await storedCustomers.readCustomerList(undefined, {
+    waits: true,
+    unfinishedChanges: true,
+  });
   if (!isWhole) throw new NoAnswerError();
   return customers;
 }

@@ -5,7 +5,12 @@ import { isRecord } from '@/core/lib/json';
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { hasValue, numberOrNull, plainText } from '@/records/base/fields';
 import { readSitePhotoEntries, readSitePhotos, sitePhotoAddress } from '@/records/base/sitePhotos';
-import { changeLocalCustomers, getLocalCustomers, readMarkedVisitsOnPhone } from '@/records/customers';
+import {
+  changeLocalCustomers,
+  getLocalCustomers,
+  readLocalCustomersRaw,
+  readMarkedVisitsOnPhone,
+} from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
 import { ownMark, type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
 
@@ -98,7 +103,7 @@ async function hasPicture(addresses: readonly string[], uri: string): Promise<bo
 async function addSitePhotos(links: readonly Link[]): Promise<void> {
   if ((await getAppModeOr('network')) !== 'offline')
     return console.log(TAG, '网络版的客户在服务器上，不回填现场照片');
-  const present = new Map((await getLocalCustomers()).map((customer) => [String(customer.id), customer]));
+  const present = new Map((await readLocalCustomersRaw()).map((customer) => [String(customer.id), customer]));
   const additions = new Map<string, Set<string>>();
   for (const { uri, owner } of links) {
     if (!owner || (await hasPicture(readSitePhotos(present.get(owner.id)?.site_photos), uri))) continue;

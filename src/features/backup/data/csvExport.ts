@@ -4,9 +4,8 @@ import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
 import { countedPrice, customerColumns, pricingModeOf, storedRemark } from '@/records/base/customerFields';
 import { type Fields, firstFilled } from '@/records/base/fields';
-import { withoutSealed } from '@/records/base/sealedText';
+import { readAllCustomers } from '@/records/customers';
 import { getLocalOutcallCustomers } from '@/records/leads';
-import { readCustomers } from '@/records/upkeep/dataCopy';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
 import { logging } from '../failures';
@@ -94,7 +93,7 @@ export const exportOutcallCustomersToCSV = (leads?: readonly Fields[] | null): s
 export const exportCustomersCSVAndShare = (): Promise<void> =>
   logging('Export CSV failed:', async () => {
     const [customers, leads] = await Promise.all([
-      readCustomers().then((customers) => customers.map(withoutSealed)),
+      readAllCustomers(),
       getLocalOutcallCustomers().catch(() => []),
     ]);
     const uri = `${documentFolder}客户列表_${todayKey()}.csv`;

@@ -34,7 +34,7 @@ export async function loadExpiring(): Promise<Expiring> {
       ? { customers: await readAllCustomers(), isWhole: true }
       : // Of a part of them, as of drafts alone, neither "none" nor a figure could be told.
         await readCustomerList({}, { counts: true, waits: false });
-  return { entries: expiringEntries(customers.filter(({ draft_of }) => !draft_of)), isWhole };
+  return { entries: expiringEntries(customers), isWhole };
 }
 
 /** In the periods a missing date counts as so far away. */

@@ -100,7 +100,7 @@ export async function loadCustomers(
   const loadedAt = Date.now();
   const reading = readVisitsInShort();
   const [{ customers: answered, isWhole, isOwn }, kept, creator] = await Promise.all([
-    readCustomerList(filters ?? undefined, options),
+    readCustomerList(filters ?? undefined, { ...options, unfinishedChanges: true }),
     getOfflineCustomers(),
     readDisplayName(),
   ]);
@@ -146,7 +146,7 @@ interface Outlined {
 
 async function readOutlines(epoch: number): Promise<Outlined | null> {
   const [found, kept, creator] = await Promise.all([
-    readCustomerOutlines().catch(() => null),
+    readCustomerOutlines({ unfinishedChanges: true }).catch(() => null),
     getOfflineCustomers(),
     readDisplayName(),
   ]);

@@ -76,7 +76,10 @@ export async function exportAll(
   const denial = await checkExport({ refusedTitle: '导出已关闭' });
   if (denial) return void alert.showError(denial.title, denial.body);
   try {
-    const [stored, visits] = await Promise.all([storedCustomers.readAllCustomers(), readAllVisitsCached()]);
+    const [stored, visits] = await Promise.all([
+      storedCustomers.readAllCustomers({ unfinishedChanges: true }),
+      readAllVisitsCached(),
+    ]);
     const all = forSpreadsheet(stored);
     const figures = addFigures(all, visits);
     const isWanted = (customer: Customer) =>
@@ -108,7 +111,7 @@ export async function exportJianyue(alert: TransferAlerts, selected: ReadonlySet
   const denial = await checkExport({ refusedTitle: '无法简约导出', kind: 'jianyue' });
   if (denial) return void alert.showError(denial.title, denial.body);
   try {
-    const all = await storedCustomers.readAllCustomers();
+    const all = await storedCustomers.readAllCustomers({ unfinishedChanges: true });
     const wanted = all.filter(({ id }) => selected.size === 0 || selected.has(id));
     const customers = forSpreadsheet(withoutUnfinished(wanted));
     const count = customers.length;

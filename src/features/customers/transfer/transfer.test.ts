@@ -337,7 +337,7 @@ describe('in the offline edition', () => {
     const take = (line: string) => importFile('a.csv', `客户名称,电话,地址,法人姓名,微信\n${line}`);
     expect(await take('新华书店,3,人民路16号,古丽')).toMatchObject({ completedCount: 1 });
     expect(await take('新华书店,2,人民路16号,,gl1')).toMatchObject({ completedCount: 1 });
-    const stored = await getLocalCustomers();
+    const stored = await readLocalCustomersRaw();
     expect(stored).toMatchObject([{ id, legal_person_name: '古丽', wechat: 'gl1' }, { draft_of: id }]);
 
     for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {

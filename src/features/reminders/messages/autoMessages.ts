@@ -96,9 +96,7 @@ export async function generateAutoMessages(): Promise<void> {
       readVisitsInShort().catch(() => ({ visits: [], isWhole: false, areKnownOf: () => false })),
     ]);
     const isWhole = ofCustomers.isWhole && ofReminders.isWhole && visits.isWhole;
-    // What a draft is about to change is not agreed yet.
-    const finished = customers.filter(({ draft_of }) => !draft_of);
-    const notices = await noticesFor(finished, reminders, visits);
+    const notices = await noticesFor(customers, reminders, visits);
     if (!hasEnded()) await upsertGeneratedMessages(notices);
     if (isWhole && !hasEnded()) await dropEndedNotices(notices);
   } catch (error) {

@@ -12,10 +12,6 @@ export function eachOnce<Item extends { id?: unknown }>(records: readonly Item[]
   return records.filter(({ id }) => !id || (!ids.has(String(id)) && ids.add(String(id))));
 }
 
-/** A draft with unfinished changes stands beside the customer that it is of. */
-const countable = (customers: readonly Customer[]): Customer[] =>
-  eachOnce(customers).filter(({ draft_of }) => !draft_of);
-
 export interface CountedCustomers {
   customers: readonly Customer[];
   /** False without an answer: then the backend's customers are those that it has answered before. */
@@ -25,7 +21,7 @@ export interface CountedCustomers {
 /** The customers of the edition, each id once. */
 export async function readCountedCustomers({ waits = true } = {}): Promise<CountedCustomers> {
   const { customers, isWhole } = await readCustomerList(undefined, { counts: true, waits });
-  return { customers: countable(customers), isWhole };
+  return { customers: eachOnce(customers), isWhole };
 }
 
 /**
@@ -36,7 +32,7 @@ export async function readCountedOutlines({ withPlaces = false } = {}): Promise<
   const found =
     (await getAppModeOr('network')) === 'offline' && (await readCustomerOutlines().catch(() => null));
   if (!found) return null;
-  const customers = countable(found.outlines);
+  const customers = eachOnce(found.outlines);
   const breathe = breather();
   for (const customer of withPlaces ? customers : []) {
     if (!needsAddress(firstText(customer, 'route'))) continue;

@@ -168,9 +168,7 @@ export function pairsOf(
   const keysOf = (id: unknown, { names, phones, house, meters }: Traits) =>
     [String(id ?? ''), ...names, ...phones, ...meters, isExact(house) ? house : ''].filter(Boolean);
   const linesOf = grouped(listed, ({ id }) => id);
-  // Unfinished changes of a customer are no second one.
-  const finished = customers.filter(({ draft_of }) => !draft_of);
-  const people = finished.map((customer) => ({
+  const people = customers.map((customer) => ({
     customer,
     held: traitsOf(customer),
     lines: (linesOf.get(customer.id) ?? []).map(({ line }) => line),

@@ -33,7 +33,8 @@ it('a draft whose app ends while it is being completed is gone with the save', a
   await restartApp();
   company.faults.clear();
   const again = await import('..');
-  const shown = async () => (await again.getLocalCustomers()).map(({ id }) => id);
+  const shown = async () =>
+    (await again.readCustomerList(undefined, { unfinishedChanges: true })).customers.map(({ id }) => id);
   expect(await shown()).not.toContain(draft.id);
   expect(await again.flushPendingCustomerOps()).toMatchObject({ done: 1, failed: 0 });
   expect(await shown()).not.toContain(draft.id);

@@ -23,6 +23,7 @@ import { PicturesOut } from '@/records/base/pictureFiles';
 import type { Customer } from '@/records/base/types';
 
 import { clearCustomerDraft } from './formDraft';
+import { customersAmong, type Wanted } from './origin';
 import { olderVisits } from './visitStores';
 
 /**
@@ -217,13 +218,13 @@ const FEW_CUSTOMERS = 100;
  * For the first rows after a start, which should not wait until thousands of customers are decrypted. Null when
  * reading the whole list is as quick. It waits for no turn: whoever has it may be the one who decrypts.
  */
-export async function readCustomerOutlines(): Promise<CustomerOutlines | null> {
+export async function readCustomerOutlines(wanted?: Wanted): Promise<CustomerOutlines | null> {
   if (known) return null;
   const [text] = await Promise.all([readText(), preparePiiKey()]);
   const rows = known ? [] : rowsOf(text || '[]');
   if (rows.length <= FEW_CUSTOMERS) return null;
   const { own } = await dividedByAccount(rows.map(({ row }) => row as Customer));
-  const stored = new Map(own.map((row) => [withoutPersonalData(row), row]));
+  const stored = new Map(customersAmong(own, wanted).map((row) => [withoutPersonalData(row), row]));
   return {
     outlines: [...stored.keys()],
     complete(outline) {

@@ -2,7 +2,7 @@ import { copyText } from '@/platform/clipboard';
 import { trimmedText } from '@/records/base/fields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import type { Customer } from '@/records/base/types';
-import { getLocalCustomers } from '@/records/customers';
+import { getLocalCustomers, readCustomerList } from '@/records/customers';
 import { checkCustomerDuplicate, type DuplicateCheckResult } from '@/records/duplicates/duplicateCheck';
 import { formatDuplicateMessage } from '@/records/duplicates/duplicateMessage';
 import type { Doubt } from '@/records/queue';
@@ -16,7 +16,9 @@ type Screen = Pick<FormScreen, 'alert' | 'open'>;
 /** A new customer may equal one that the phone knows, or resemble one of a colleague. */
 export const doubtsAbout = (form: CustomerForm, newId: string, screen: Screen): Doubt[] => [
   async () => {
-    const others = (await getLocalCustomers()).filter(({ id }) => id !== newId);
+    // A number may stand in unfinished changes alone.
+    const { customers } = await readCustomerList(undefined, { unfinishedChanges: true });
+    const others = customers.filter(({ id }) => id !== newId);
     const same = sameCustomers(others, form);
     return same.length > 0 ? (isLate) => askAboutSame(same, screen, isLate) : null;
   },

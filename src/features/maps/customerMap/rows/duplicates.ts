@@ -2,11 +2,10 @@ import type { Fields } from '@/records/base/fields';
 
 import { idOf, pickCustomerName, pickCustomerPhone } from './pickers';
 
-/** Each customer once. Only the id tells them apart, and an unfinished edit stands under its customer. */
-export function distinct<Row extends Fields>(rows: readonly Row[]): Row[] {
-  const byId = new Map<unknown, Row>(rows.map((row) => [idOf(row) || row, row]));
-  return [...byId.values()].filter(({ draft_of }) => !draft_of || !byId.has(draft_of));
-}
+/** Each customer once. Only the id tells them apart. */
+export const distinct = <Row extends Fields>(rows: readonly Row[]): Row[] => [
+  ...new Map<unknown, Row>(rows.map((row) => [idOf(row) || row, row])).values(),
+];
 
 const nameAndPhone = (row: Fields) => `${pickCustomerName(row)} ${pickCustomerPhone(row)}`;
 
