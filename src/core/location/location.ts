@@ -12,7 +12,7 @@ import { distanceOf, reachOf } from './spots';
 export interface UserLocation extends Coordinates {
   /** Metres; absent when the device did not say. */
   accuracy?: number;
-  /** On a position from more than a minute ago, perhaps from the customer before: metres that the phone may have moved. */
+  /** How far away the phone may be by now, in metres: of a position older than a minute, perhaps of the customer before. */
   reach?: number;
   /** No position could be had: this is a fixed point of the sales area. */
   isFallback?: boolean;

@@ -58,14 +58,14 @@ it('who was near a radio mast and is saved again before there is signal still ge
   const village = '疏勒县塔孜洪乡无名村';
   const { id } = await addLocalCustomer({ shop_sign_name: '慢线旅馆', address: village });
   outside.faults.refuse(/geocode/);
-  const mast = { latitude: 39.3, longitude: 76.1, reach: 1600, spotAddress: '' };
+  const mast = { latitude: 39.3, longitude: 76.1, reach: 1600, formerAddress: '' };
   await placeCustomer(id, { address: village, ...mast });
   await updateLocalCustomer(id, { address: `${village}3组` });
   await placeCustomer(id, {
     address: `${village}3组`,
     latitude: null,
     longitude: null,
-    spotAddress: village,
+    formerAddress: village,
   });
   outside.faults.clear();
   outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes: [] });
@@ -80,11 +80,11 @@ it.each([
   await setAppMode('offline');
   const id = await savedWithoutSignal();
   const door = { latitude: 39.385, longitude: 76.05 };
-  let spotAddress = ADDRESS;
+  let formerAddress = ADDRESS;
   for (const address of addresses) {
     await updateLocalCustomer(id, { address });
-    await placeCustomer(id, { address, ...door, spotAddress });
-    spotAddress = address;
+    await placeCustomer(id, { address, ...door, formerAddress });
+    formerAddress = address;
   }
   outside.faults.clear();
   const village = { location: '76.05,39.39', level: '村庄' };
@@ -130,7 +130,7 @@ it('who was looked up just before their save arrived gets their place all the sa
 
 it('a photo’s place that a draft has kept counts, though nobody knows how exact it is', async () => {
   outside.faults.refuse(/geocode/);
-  const place = { address: ADDRESS, latitude: 39.4, longitude: 76, reach: null, spotAddress: '' };
+  const place = { address: ADDRESS, latitude: 39.4, longitude: 76, reach: null, formerAddress: '' };
   expect(await followAddress(place, async () => place, vi.fn())).toBe(true);
 });
 
@@ -164,14 +164,14 @@ it.each([
   ['found at the door stays when the village gets its right name', OTHER_VILLAGE, 39.385, null, [39.385]],
   ['put in the wrong village moves to the right one', OTHER_VILLAGE, 39.38, null, [39.39]],
   ['found in a village far from the right one moves there', OTHER_VILLAGE, 39.3, null, [39.39]],
-])('a stored customer who was %s', async (_, spotAddress, stored, present, moves) => {
+])('a stored customer who was %s', async (_, formerAddress, stored, present, moves) => {
   const address = `${TOWNSHIP}5村`;
   const geocoded = (location: string, level: string) => ({ status: '1', geocodes: [{ location, level }] });
-  const isFormer = ({ query }: { query: { address?: string } }) => query.address === spotAddress;
+  const isFormer = ({ query }: { query: { address?: string } }) => query.address === formerAddress;
   outside.faults.answer(isFormer, 200, geocoded('76.05,39.38', '乡镇'));
   outside.faults.answer(/geocode.geo/, 200, geocoded('76.05,39.39', '村庄'));
   const written: number[] = [];
-  const place = { address, latitude: stored, longitude: 76.05, spotAddress };
+  const place = { address, latitude: stored, longitude: 76.05, formerAddress };
   await followAddress(
     place,
     async () => ({ ...place, latitude: present }),

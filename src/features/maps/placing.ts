@@ -39,7 +39,7 @@ export async function followAddress(
   if (!address || isEncrypted(address) || (before && hasOwnAddress(place))) return true;
   try {
     // Of what is stored nobody knows any more whether they were found there, or their address alone has put them there.
-    const formerAddress = before && place.reach == null && trimmedText(place.spotAddress);
+    const formerAddress = before && place.reach == null && trimmedText(place.formerAddress);
     const former = formerAddress ? await geocodeSpot(formerAddress, place.region) : null;
     if (former === undefined) return false;
     const wasFound = before && !(former && isAt(place, former));
@@ -86,10 +86,10 @@ async function withWaiting(id: string, place: Place): Promise<Place> {
 
 /** The same for a saved customer, also when the signal comes back after the app has ended. */
 export async function placeCustomer(id: string, customer: Place): Promise<void> {
-  const { address, region, latitude, longitude, reach, spotAddress } = customer;
+  const { address, region, latitude, longitude, reach, formerAddress } = customer;
   const run = sentRuns();
   try {
-    const place = await withWaiting(id, { address, region, latitude, longitude, reach, spotAddress });
+    const place = await withWaiting(id, { address, region, latitude, longitude, reach, formerAddress });
     if (await placeNow(id, place)) return void (await dropUnplaced(id));
     await keepUnplaced(id, place);
     onNextSent(placeWaiting, run);

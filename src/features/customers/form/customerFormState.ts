@@ -23,8 +23,8 @@ export interface CustomerForm {
   longitude: number | null;
   /** How far off the position may be, in metres; null for a stored one. */
   reach: number | null;
-  /** The address that the position belongs to, once another is typed: `spotOf` tells whether it still counts. */
-  spotAddress: string | null;
+  /** The one that the position was found with, once another is typed: `spotOf` tells whether it still counts. */
+  formerAddress: string | null;
   sitePhotos: readonly string[];
 
   contactName: string;
@@ -87,7 +87,7 @@ export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
   latitude: null,
   longitude: null,
   reach: null,
-  spotAddress: null,
+  formerAddress: null,
   sitePhotos: [],
   contactName: '',
   department: '',

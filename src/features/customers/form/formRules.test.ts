@@ -42,9 +42,9 @@ it('a typed address gives up a region chosen before, and is told from the one th
   const form = { ...newCustomerForm(), address: '疏勒县', region: '和田县', latitude: 39, longitude: 76 };
   expect(typedAddress(form, '疏勒县')).toEqual({});
   const other = typedAddress(form, '疏勒');
-  expect(other).toEqual({ address: '疏勒', spotAddress: '疏勒县' });
-  expect(typedAddress({ ...form, ...other }, '疏勒县')).toMatchObject({ spotAddress: null });
-  expect(typedAddress(form, '疏勒县1')).toMatchObject({ region: '疏勒县', spotAddress: '疏勒县' });
+  expect(other).toEqual({ address: '疏勒', formerAddress: '疏勒县' });
+  expect(typedAddress({ ...form, ...other }, '疏勒县')).toMatchObject({ formerAddress: null });
+  expect(typedAddress(form, '疏勒县1')).toMatchObject({ region: '疏勒县', formerAddress: '疏勒县' });
 });
 
 it.each([

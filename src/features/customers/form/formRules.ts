@@ -53,8 +53,8 @@ export function regionFromPicker(picked: string): FormChanges {
 export function typedAddress(form: CustomerForm, address: string): FormChanges {
   if (address === form.address) return {};
   const region = address.length >= LEAST_ADDRESS ? detectRegionFromAddress(address) : {};
-  const spotAddress = form.spotAddress ?? form.address;
-  return { address, spotAddress: address === spotAddress ? null : spotAddress, ...region };
+  const formerAddress = form.formerAddress ?? form.address;
+  return { address, formerAddress: address === formerAddress ? null : formerAddress, ...region };
 }
 
 /**

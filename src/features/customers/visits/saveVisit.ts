@@ -159,7 +159,7 @@ export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; 
   if (lost) throw new Error(filesProblem(lost));
   void trackNoteUsage(order.form.content);
   const { customer, form } = order;
-  if (form.spotAddress !== null) void placeCustomer(customer.id, customerPlace(customer, form));
+  if (form.formerAddress !== null) void placeCustomer(customer.id, customerPlace(customer, form));
   await planFollowUp(order);
   // The photo can be bound where it is shown.
   const failures = saved.failures.filter(({ kind }) => kind !== BINDING_PART);

@@ -60,7 +60,7 @@ const DAY = /^\d{4}-\d{2}-\d{2}/;
 /** Null without a photo that knows where it was taken. */
 function photoPlace({ photoLat, photoLng, photoAccuracy }: Partial<VisitParams>) {
   const spot = spotIn({ latitude: photoLat, longitude: photoLng, accuracy: Number(photoAccuracy) || 0 });
-  return spot && { ...spot, spotAddress: '' };
+  return spot && { ...spot, formerAddress: '' };
 }
 
 export const startVisitForm = (params: Partial<VisitParams>): CustomerForm => ({
@@ -147,10 +147,10 @@ export const placeOf = ({ latitude, longitude, address }: Customer | Visit) => (
 
 /** The customer where the visit is. */
 export const customerPlace = (customer: FollowupCustomerSummary | null, form: CustomerForm) => {
-  const { latitude, longitude, reach, spotAddress } = form;
+  const { latitude, longitude, reach, formerAddress } = form;
   return {
     ...{ address: customer?.address, region: customer?.region },
-    ...{ latitude, longitude, reach, spotAddress },
+    ...{ latitude, longitude, reach, formerAddress },
   };
 };
 

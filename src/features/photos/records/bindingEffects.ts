@@ -52,7 +52,7 @@ export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask:
   const added = lacksPicture(customer, photo) ? [photoDisplayUri(photo)] : [];
   const found = placeByPhoto(customer, photo);
   // Indoors the phone may have heard a radio mast alone: what is known of the customer tells more.
-  const isTold = !found || found.spotAddress === null;
+  const isTold = !found || found.formerAddress === null;
   const place = isTold ? await placeFields(customer, photo, ask) : {};
   if (added.length + Object.keys(place).length > 0) await changeSitePhotos(customer.id, { added }, place);
   if (!isTold) void placeCustomer(customer.id, { ...customer, region: customer.route, ...found });

@@ -18,7 +18,7 @@ export interface DraftRest {
   beneath?: CustomerFields;
   sitePhotos?: ListChange<string>;
   /** Of a new customer: how the position was found, which the customer's own fields don't tell. */
-  place?: Record<'latitude' | 'longitude' | 'reach', number | null> & { spotAddress: string | null };
+  place?: Record<'latitude' | 'longitude' | 'reach', number | null> & { formerAddress: string | null };
   /** Those that the customer does not have yet. */
   bills: readonly CustomerFile[];
   contracts: readonly CustomerFile[];

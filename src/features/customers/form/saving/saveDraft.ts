@@ -15,8 +15,8 @@ async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
 
 /** The address of the position would lie in the draft unencrypted, and has done its work: this one is its completion. */
 function placeIn(form: CustomerForm): DraftRest['place'] {
-  const { latitude, longitude, reach, spotAddress } = form;
-  return spotOf(form) ? { latitude, longitude, reach, spotAddress: spotAddress && '' } : undefined;
+  const { latitude, longitude, reach, formerAddress } = form;
+  return spotOf(form) ? { latitude, longitude, reach, formerAddress: formerAddress && '' } : undefined;
 }
 
 interface DraftOrder extends FormChange {

@@ -41,7 +41,7 @@ async function addressAt({ latitude, longitude }: Coordinates): Promise<string> 
 
 const foundAddress = (address: string): FormChanges => ({
   address,
-  spotAddress: null,
+  formerAddress: null,
   ...detectRegionFromAddress(address),
 });
 
@@ -72,7 +72,13 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
 
 /** From the map picker. A place without an address leaves the one that is typed. */
 export function takePickedPlace(fields: FormFields, { latitude, longitude, address }: PickedLocation): void {
-  fields.change({ latitude, longitude, reach: 0, spotAddress: null, ...(address && foundAddress(address)) });
+  fields.change({
+    latitude,
+    longitude,
+    reach: 0,
+    formerAddress: null,
+    ...(address && foundAddress(address)),
+  });
 }
 
 /**

@@ -104,7 +104,7 @@ it('fills the form from a chat message', () => {
     region: '喀什市',
     customRegion: '',
     address: '喀什市人民路88号',
-    spotAddress: '',
+    formerAddress: '',
     wechat: 'gu_li8',
     followUpDate: '2026-12-23',
     appointmentDate: '2026-12-23',
@@ -151,12 +151,12 @@ it.each<[string, FormChanges]>([
   ['南湖超市', { shopSignName: '南湖超市' }],
   ['刚从棉纺厂出来，厂长不在', { shopSignName: '棉纺厂', businessType: '工厂' }],
   ['天山国际，店里没人，让我去店里', {}],
-  ['要去喀什市解放路', { address: '喀什市解放路', spotAddress: '', region: '喀什市', customRegion: '' }],
+  ['要去喀什市解放路', { address: '喀什市解放路', formerAddress: '', region: '喀什市', customRegion: '' }],
   [
     '明天上午10点去喀什市人民路88号',
     {
       address: '喀什市人民路88号',
-      spotAddress: '',
+      formerAddress: '',
       region: '喀什市',
       customRegion: '',
       followUpDate: '2026-12-18',
@@ -169,12 +169,12 @@ it.each<[string, FormChanges]>([
     '疏勒县某某餐厅',
     { shopSignName: '疏勒县某某餐厅', region: '疏勒县', customRegion: '', businessType: '餐厅' },
   ],
-  ['人民东路12号', { address: '人民东路12号', spotAddress: '', region: '和田县', customRegion: '' }],
+  ['人民东路12号', { address: '人民东路12号', formerAddress: '', region: '和田县', customRegion: '' }],
   [
     '地址：喀什地区疏附县托克扎克镇工业园区3号，无门牌',
     {
       address: '喀什地区疏附县托克扎克镇工业园区3号',
-      spotAddress: '',
+      formerAddress: '',
       region: '疏附县',
       customRegion: '',
     },
