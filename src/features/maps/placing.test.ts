@@ -19,13 +19,14 @@ const company = await companyForTests();
 const outside = await outsideForTests();
 
 const ADDRESS = '喀什地区喀什市人民东路12号';
+const MAST = { latitude: 39.3, longitude: 76.1, reach: 1600, formerAddress: '' };
 
-/** Without signal, at no place or where a colleague will put them. */
-async function savedWithoutSignal() {
+/** Without signal, and as a rule without a position. */
+async function savedWithoutSignal(found = {}) {
   company.faults.refuse(/./);
   outside.faults.refuse(/geocode/);
   const { id } = await addLocalCustomer({ shop_sign_name: '慢线旅馆', address: ADDRESS });
-  await placeCustomer(id, { address: ADDRESS, latitude: null, longitude: null });
+  await placeCustomer(id, { address: ADDRESS, latitude: null, longitude: null, ...found });
   return id;
 }
 
@@ -58,8 +59,7 @@ it('who was near a radio mast and is saved again before there is signal still ge
   const village = '疏勒县塔孜洪乡无名村';
   const { id } = await addLocalCustomer({ shop_sign_name: '慢线旅馆', address: village });
   outside.faults.refuse(/geocode/);
-  const mast = { latitude: 39.3, longitude: 76.1, reach: 1600, formerAddress: '' };
-  await placeCustomer(id, { address: village, ...mast });
+  await placeCustomer(id, { address: village, ...MAST });
   await updateLocalCustomer(id, { address: `${village}3组` });
   await placeCustomer(id, {
     address: `${village}3组`,
@@ -70,7 +70,7 @@ it('who was near a radio mast and is saved again before there is signal still ge
   outside.faults.clear();
   outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes: [] });
   await placeWaiting();
-  expect((await getLocalCustomer(id))!.latitude).toBe(mast.latitude);
+  expect((await getLocalCustomer(id))!.latitude).toBe(MAST.latitude);
 });
 
 it.each([
@@ -78,7 +78,7 @@ it.each([
   ['their address is completed and taken back', [`${ADDRESS}2楼`, ADDRESS]],
 ])('who is found at the door while they wait for signal stays there when %s', async (_, addresses) => {
   await setAppMode('offline');
-  const id = await savedWithoutSignal();
+  const id = await savedWithoutSignal(MAST);
   const door = { latitude: 39.385, longitude: 76.05 };
   let formerAddress = ADDRESS;
   for (const address of addresses) {
@@ -125,7 +125,8 @@ it('who was looked up just before their save arrived gets their place all the sa
   await flushPendingCustomerOps();
   release();
   await placing;
-  for (const id of ids) expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1);
+  for (const id of ids)
+    await eventually(async () => expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1));
 });
 
 it('a photo’s place that a draft has kept counts, though nobody knows how exact it is', async () => {

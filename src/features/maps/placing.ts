@@ -73,14 +73,13 @@ const placeNow = (id: string, place: Place): Promise<boolean> =>
     (position) => placeLocalCustomer(id, position),
   );
 
-/**
- * Who is saved again while they wait keeps what was found of them before: the form knows only what is stored. It knows more
- * once they have been found elsewhere, or are given their former address again.
- */
+/** Who is saved again while they wait keeps what was found of them before: the form knows only what is stored. */
 async function withWaiting(id: string, place: Place): Promise<Place> {
-  const waiting = place.reach == null && (await readUnplaced<Place>()).find((one) => one.id === id);
-  if (!waiting || !isAt(place, settledSpot(waiting.place))) return place;
-  const kept = { ...waiting.place, address: place.address, region: place.region };
+  const waiting = (await readUnplaced<Place>()).find((one) => one.id === id)?.place;
+  // Since then they have been found elsewhere.
+  if (!waiting || !isAt(place, settledSpot(waiting))) return place;
+  const kept = { ...waiting, address: place.address, region: place.region };
+  // Given back the address that they were found with, they would count as placed, though nothing may be stored.
   return hasOwnAddress(kept) ? place : kept;
 }
 
@@ -103,18 +102,13 @@ export const placeWaiting = sharedRun(async () => {
   try {
     // After a sign-out they wait for its user to come back.
     if ((await getAppMode()) === 'network' && !(await isNetLoggedIn())) return;
-    let run: number;
-    let isLeft: boolean;
-    do {
-      run = sentRuns();
-      isLeft = false;
-      for (const { id, place } of await readUnplaced<Place>()) {
-        if (await placeNow(id, place)) await dropUnplaced(id);
-        else isLeft = true;
-      }
-      // Whose save has arrived meanwhile was looked up too soon.
-    } while (isLeft && run !== sentRuns());
-    if (isLeft) onNextSent(placeWaiting, run);
+    const run = sentRuns();
+    for (const { id, place } of await readUnplaced<Place>())
+      if (await placeNow(id, place)) await dropUnplaced(id);
+    const isAnybodyLeft = (await readUnplaced()).length > 0;
+    // Whose save has arrived meanwhile was looked up too soon, and needs a run of its own at once.
+    placeWaiting.forget();
+    if (isAnybodyLeft) onNextSent(placeWaiting, run);
   } catch (error) {
     console.warn('[placeWaiting]', error);
   }
