@@ -24,6 +24,16 @@ const isAt = (place: Place, spot: Spot | null): boolean => {
 };
 
 /**
+ * Where the former address of a stored position lies: who stands exactly there was only put there by it, anybody else was
+ * found. Undefined while nobody can be asked.
+ */
+async function formerAddressSpot(place: Place): Promise<Spot | null | undefined> {
+  const isStored = spotIn(place) !== null && place.reach == null;
+  const address = isStored && trimmedText(place.formerAddress);
+  return address ? geocodeSpot(address, place.region) : null;
+}
+
+/**
  * No save waits for a position: where the address of a saved record lies follows by itself, unless the record has another
  * place or address by then. `read` answers the record as it is now, null when it is gone. `write` stores the position at
  * once or not at all: on its way it could meet another address. Never fails; false asks to be called again later, as the
@@ -35,25 +45,27 @@ export async function followAddress(
   write: (position: Coordinates) => Promise<unknown>,
 ): Promise<boolean> {
   const address = trimmedText(place.address);
-  const [before, isCompleted] = [spotIn(place), spotOf(place) !== null];
+  const before = spotIn(place);
   if (!address || isEncrypted(address) || (before && hasOwnAddress(place))) return true;
   try {
-    // Of what is stored nobody knows any more whether they were found there, or their address alone has put them there.
-    const formerAddress = before && place.reach == null && trimmedText(place.formerAddress);
-    const former = formerAddress ? await geocodeSpot(formerAddress, place.region) : null;
+    const former = await formerAddressSpot(place);
     if (former === undefined) return false;
-    const wasFound = before && !(former && isAt(place, former));
+    const wasFound = before !== null && !isAt(place, former);
+    const isCompleted = spotOf(place) !== null;
     if (wasFound && isCompleted && !isRough(before)) return true;
+
     const answer = await geocodeSpot(address, place.region);
     const present = await read();
     // Somebody may have placed it since it was last answered.
     if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place)))
       return true;
     if (present._pendingSync || answer === undefined) return false;
+
     // Another address may be the right name of the same place, as of a village. One that nobody knows may lie anywhere.
-    const isSamePlace = isCompleted || (wasFound && answer);
-    const found = closer(isSamePlace ? (wasFound ? before : former) : null, answer);
-    if (found && !isAt(present, found)) await write({ latitude: found.latitude, longitude: found.longitude });
+    const isSamePlace = isCompleted || (wasFound && answer !== null);
+    const known = wasFound ? before : former;
+    const spot = isSamePlace ? closer(known, answer) : answer;
+    if (spot && !isAt(present, spot)) await write({ latitude: spot.latitude, longitude: spot.longitude });
     return true;
   } catch (error) {
     if (error instanceof NoAnswerError) return false;
