@@ -204,16 +204,19 @@ export class FormSession extends Watched<FormState> {
   };
 
   /**
-   * Fills in what a chat message tells. Who signs again has another contract than the one that stands there. One with us stays
-   * until then, or until the user chooses another status: "别家报价0.33" tells of others, and would change it out of sight.
+   * Fills in what a chat message tells. Our customer keeps status and prices unless it tells of a renewal: 别家报价0.33 is
+   * the price of others. Who signs again has another contract than the one that stands there.
    */
   readonly paste = (message: string): void => {
     const { fields, edited } = this;
     const form = fields.current();
     const found = recogniseCustomer(message, withoutSealed(form));
-    const { status = form.status, fixedPrice: _price, pricingMode: _mode, ...others } = found;
     const isOurs = form.status === SIGNED_WITH_US && edited?.status === SIGNED_WITH_US;
-    if (isOurs && found.status !== SIGNED_WITH_US) return fields.change(others);
+    if (isOurs && found.status !== SIGNED_WITH_US) {
+      const { status: _status, fixedPrice: _price, pricingMode: _mode, ...others } = found;
+      return fields.change(others);
+    }
+    const { status = form.status } = found;
     if (isSigned(status) && status !== form.status && form.contractExpiryDate) this.chooseStatus(status);
     fields.change(found);
   };

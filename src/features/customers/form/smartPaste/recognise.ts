@@ -28,7 +28,7 @@ const PLACES = new RegExp(
     '(?:\\d[\\dA-Za-z-]*(?:号[院楼铺]?|[栋幢楼层室村组队]|单元))*',
   'g',
 );
-const BEFORE_PLACE = /^.*(?:地[址点]是?|位于|拜访了?|[来跑]了|[去到]了?|在)|^(?:今天|昨天)?要?/;
+const BEFORE_PLACE = /^.*(?:地[址点]是?|位于|拜访了?|[来跑]了|[去到]了?(?:一?趟)?|在)|^(?:今天|昨天)?要?/;
 
 function addressIn(text: string): string | undefined {
   const places = text.match(PLACES)?.map((place) => place.replace(BEFORE_PLACE, ''));
@@ -113,7 +113,7 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const day = parseSmartDate(withoutAddress, now) ?? undefined;
   const account = find(ACCOUNT);
   const accounts = form.accountNumbers.filter((number) => number.trim());
-  const status = statusIn(withoutAddress, now, form.contractExpiryDate !== '');
+  const status = statusIn(withoutAddress, form, now);
   const price = find(PRICE);
   const isAgreed = price && (status ?? form.status) === SIGNED_WITH_US && !/[峰谷]/.test(withoutAddress);
   return givenFields({

@@ -151,6 +151,10 @@ it.each<[string, FormChanges]>([
   ['南湖超市', { shopSignName: '南湖超市' }],
   ['刚从棉纺厂出来，厂长不在', { shopSignName: '棉纺厂', businessType: '工厂' }],
   ['天山国际，店里没人，让我去店里', {}],
+  [
+    '下午去趟喀什市解放路',
+    { address: '喀什市解放路', formerAddress: '', region: '喀什市', customRegion: '' },
+  ],
   ['要去喀什市解放路', { address: '喀什市解放路', formerAddress: '', region: '喀什市', customRegion: '' }],
   [
     '明天上午10点去喀什市人民路88号',
@@ -239,17 +243,21 @@ it.each([
 );
 
 it.each([
-  ['去年签的合同到期了，还没续', undefined],
-  ['去年签了0.35，今年嫌贵', undefined],
-  ['发了续签合同，等盖章', undefined],
-  ['续签的事他要和老板商量', undefined],
-  ['续签合同今天签了', '我方已签约'],
-  ['去年的到期了，今天又签了一年', '我方已签约'],
-  ['按去年的价格签了一年', '我方已签约'],
-  ['老合同到期续签了', '我方已签约'],
-  ['已续签合同，价格0.35', '我方已签约'],
-])('tells in %s another signature from the one that is known', (text, status) =>
-  expect(recognised(text, { contractExpiryDate: '2026-12-31' }).changes.status).toBe(status),
+  ['到期未续约', '去年签的合同到期了，还没续', undefined],
+  ['到期未续约', '签了一年没续，嫌服务不好', undefined],
+  ['到期未续约', '今天看了去年签好的合同', undefined],
+  ['到期未续约', '今天老板说降到0.35就签了', undefined],
+  ['到期未续约', '发了续签合同，等盖章', undefined],
+  ['到期未续约', '别家也来找他签', undefined],
+  ['到期未续约', '昨天去把合同签了', '我方已签约'],
+  ['到期未续约', '明年的合同签好了', '我方已签约'],
+  ['到期未续约', '老合同到期续签了', '我方已签约'],
+  ['我方已签约', '已续签合同，价格0.35', '我方已签约'],
+  ['我方已签约', '续签的事他要和老板商量', undefined],
+  ['竞品已签约', '打了电话，已续签两年', undefined],
+  ['竞品已签约', '终于签下来了', '我方已签约'],
+])('knows for a customer who is %s whether this is another signature: %s', (before, text, status) =>
+  expect(recognised(text, { status: before }).changes.status).toBe(status),
 );
 
 it.each([

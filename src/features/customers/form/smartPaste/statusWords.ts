@@ -1,3 +1,6 @@
+import { SIGNED_ELSEWHERE, SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
+
+import type { CustomerForm } from '../customerFormState';
 import { parseSmartDate } from './datePhrases';
 
 /**
@@ -7,9 +10,9 @@ import { parseSmartDate } from './datePhrases';
 
 const CLAUSE_ENDS = /[，,。；;！!？?\s]+/;
 const TO_COME = '[明后][天日早晚]|[明后]年(?!的?合同)|年后|元旦|春节|下个?(?:周|星期|礼拜|月)|今晚|改天';
-/** 等他签, but not 等了两个月终于签了; 价格合适就签约, but not 当场就签约了 */
+/** 等他签, 别家找他签, but not 等了两个月终于签了; 价格合适就签约, but not 当场就签约了 */
 const UNSIGNED =
-  '没|未|不|拒绝|要|准备|打算|计划|争取|可以|愿意|同意|答应|谈(?=[签合])|(?:想|等|考虑)(?!了)|' +
+  '没|未|不|拒绝|要|准备|打算|计划|争取|可以|愿意|同意|答应|谈(?=[签合])|找他|(?:想|等|考虑)(?!了)|' +
   '[快能](?=签)|[就再](?=签(?:约|合同)(?!了))';
 /** 还没签约, 准备签合同, 明天把合同签了, but not 中等学校已签约 */
 const NOT_YET = new RegExp(`(?:${UNSIGNED}|${TO_COME})(?:(?!已).){0,8}?(?:签|合作)`);
@@ -22,11 +25,13 @@ const DUE = new RegExp(
 const SIGNING_DAY = /(?:\d{4}年)?\d+月\d+[日号](?=签)/g;
 const SIGNED =
   /签(?:约|合同|成功|下来了|[订了好完的])(?!价|意向|的?时|前|日期|资料|流程|需?要)|[已刚]续?签(?!收)/;
-/** The contract that there is: 去年签的合同, but not 按去年的价格续签了, 老合同到期续签了 */
-const FORMER =
-  /(?<![按照跟和比])(?:[去前]年|以前|之前|原[来先]|上次|当时|[老旧]合同)(?:的合同)?[^的价期今又]*签/;
-/** The papers of the next: 发了续签合同, but not 今天续签合同了, 续签合同签好了，寄给他 */
-const PAPERS = /(?:[发寄送带拿看印][了着好]?续签合同|续签的|续签(?=合同.*[发寄送带拿给在等]))(?!.*签)/;
+/** 今天签了, 明年的合同签好了, but not 签了三年, 今天说降价就签了, 昨天看了去年签好的合同 */
+const SIGNED_NOW =
+  /(?:[今昨]天|刚|终于|总算|重新|新合同|明年的?合同)[^年次前说]*签(?:约|合同)?(?:[了好完]|成功|下来)|签约成功/;
+/** Also 已续签, 又签了一年, 状态：已签约, but not 续签的事, 发了续签合同 */
+const SIGNED_AGAIN = new RegExp(
+  `${SIGNED_NOW.source}|已经?续[签约]|续[签约](?:合同)?(?:[了好完]|成功)|又签了|(?:^|[:：])已签约$`,
+);
 const COMPETITOR =
   /竞品|(?:其他|其它|别的|另一)(?:售电|公司|家)|别家|(?<!我们)售电(?:公司)?签|[跟和与](?:国网|国家电网|供电.*签)/;
 /** 别家的客户, but not 这家客户在等别家报价 */
@@ -37,16 +42,26 @@ const OPEN = /(.)[不没]\1|不是不/g;
 const REFUSAL =
   /(?<!没有?)拒绝|[没无不](?:有|是|很|太|大|什么|怎么|特别|合作|签约)*(?:意向|意愿|感?兴趣)|不(?:是|很|太|大|再|想|特别|打算|愿意)*(?:愿意|考虑|同意|需要|合作|签)/g;
 
-/** Of a customer who `hasContract` already, only another signature counts. */
-export function statusIn(message: string, now: Date, hasContract = false): string | undefined {
+/**
+ * The words that sign a contract. Of a customer who has one, or had, 签了三年 tells of that one: only another counts. What a
+ * competitor's customer renews is the competitor's.
+ */
+function signatureOf({ status, contractExpiryDate }: CustomerForm): RegExp {
+  if (status === SIGNED_ELSEWHERE) return SIGNED_NOW;
+  const hasSigned = status === SIGNED_WITH_US || status === '到期未续约' || contractExpiryDate !== '';
+  return hasSigned ? SIGNED_AGAIN : SIGNED;
+}
+
+export function statusIn(message: string, form: CustomerForm, now: Date): string | undefined {
   const clauses = message
     .replace(SIGNING_DAY, (day) => (parseSmartDate(day, now) ? day : ' '))
     .replace(DUE, ' ')
     .split(CLAUSE_ENDS);
   const contracts = clauses.filter((clause) => !NOT_YET.test(clause));
-  if (contracts.some((clause) => COMPETITOR.test(clause) && OF_COMPETITOR.test(clause))) return '竞品已签约';
-  const isNew = (clause: string) => !hasContract || !(FORMER.test(clause) || PAPERS.test(clause));
-  if (contracts.some((clause) => SIGNED.test(clause) && isNew(clause))) return '我方已签约';
+  if (contracts.some((clause) => COMPETITOR.test(clause) && OF_COMPETITOR.test(clause)))
+    return SIGNED_ELSEWHERE;
+  const signature = signatureOf(form);
+  if (contracts.some((clause) => signature.test(clause))) return SIGNED_WITH_US;
 
   const said = message.replace(OPEN, ' ');
   const wishes = said.replace(REFUSAL, ' ');
