@@ -114,6 +114,21 @@ test('nor what was entered of a lead, new or known', async ({ page, openApp }) =
   await expect(page.getByText('13800138000').first()).toBeVisible();
 });
 
+test('the back button leads from the lead list to the customers, or to where its user was', async ({
+  page,
+  openApp,
+}) => {
+  await openApp({ edition: 'offline', signedInAs: '13900000005', at: '/outcall-list' });
+  await expect(page.getByRole('heading', { name: '线索客户' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('heading', { name: '客户列表' })).toBeVisible();
+  await page.getByRole('tab', { name: '统计' }).tap();
+  await page.getByText('线索客户名单').tap();
+  await expect(page.getByRole('heading', { name: '线索客户' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByText('线索客户名单')).toBeVisible();
+});
+
 test('another usage range takes the place of a lead’s exact figure', async ({ page, openApp }) => {
   await openApp({ edition: 'offline', signedInAs: '13900000005', at: '/outcall-list' });
   await press(page, '新建');

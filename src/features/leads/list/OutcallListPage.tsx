@@ -3,7 +3,7 @@ import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
-import { useOnFocus } from '@/core/navigation/focus';
+import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
@@ -63,6 +63,7 @@ type Desk = ReturnType<typeof newDesk>;
 export function OutcallListPage() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
+  useBackButton(back, !router.canGoBack());
   const [desk] = useState(newDesk);
   const { list, noteDrawn, batch, lookup, batchLookup } = desk;
   const state = useWatched(list);
