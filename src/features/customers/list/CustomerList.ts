@@ -11,7 +11,7 @@ import { showToast } from '@/ui/feedback/toast';
 
 import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/cardItem';
 import { backendFilter } from './filters/backendFilter';
-import { type CustomerFilter, NO_FILTER } from './filters/filter';
+import { type CustomerFilter, NO_FILTER, NO_PERSONAL_FILTER } from './filters/filter';
 import {
   filterCustomers,
   type FilterContext,
@@ -286,7 +286,7 @@ export class CustomerList extends Watched<CustomerListState> {
     isNewest: () => boolean,
   ): Promise<void> {
     const { filter } = this.current();
-    const others = { ...filter, keyword: '', route: '' };
+    const others = { ...filter, ...NO_PERSONAL_FILTER };
     const customers = filterCustomers(list.customers, others, this.contextOf(list));
     let shown = -1;
     const found = await searchOutlines({ ...list, customers }, personalTest(filter), (soFar) => {

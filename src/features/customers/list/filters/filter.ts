@@ -35,10 +35,12 @@ export const NO_ADVANCED_FILTER = {
   visitNote: '',
 } satisfies Partial<CustomerFilter>;
 
+/** The filters that look at personal fields: `personalTest` has their tests. A region is also looked for in the address. */
+export const NO_PERSONAL_FILTER = { keyword: '', route: '' } satisfies Partial<CustomerFilter>;
+
 export const NO_FILTER: CustomerFilter = {
-  keyword: '',
+  ...NO_PERSONAL_FILTER,
   status: '',
-  route: '',
   businessType: '',
   visitType: '',
   time: '',

@@ -7,7 +7,14 @@ import type { PeopleShown } from '@/records/people/peopleShown';
 import { regionTest } from '@/records/vocabulary/regionFilter';
 
 import { dateIsIn, expiryWindow, inVisitTimeWindow, renewalWindow } from './dateWindows';
-import { type CustomerFilter, NOT_RENEWED, NOT_SIGNED, UNCLASSIFIED } from './filter';
+import {
+  type CustomerFilter,
+  isFilterSet,
+  NO_PERSONAL_FILTER,
+  NOT_RENEWED,
+  NOT_SIGNED,
+  UNCLASSIFIED,
+} from './filter';
 
 type Test = (customer: Customer) => boolean;
 
@@ -62,9 +69,7 @@ function visitCountTest(visitCount: string): Test | null {
     least === 0 ? onsite + phone === 0 : onsite + phone >= least;
 }
 
-/** A region is also looked for in the address. */
-export const needsPersonalData = ({ keyword, route }: CustomerFilter): boolean =>
-  Boolean(keyword.trim() || route);
+export const needsPersonalData = (filter: CustomerFilter): boolean => isFilterSet(filter, NO_PERSONAL_FILTER);
 
 export interface PersonalTest {
   /** The customer may be one that lacks its personal data, with another that has them when they are read. */
