@@ -63,17 +63,17 @@ function leftOf(old: Part, later: readonly Part[]): Part | Part[] {
   if (!fieldOf) return [];
   const named = new Set(newer.flatMap(({ data }) => Object.keys(data)).map(fieldOf));
   const isLeft = (name: string) => fieldOf(name) === null || !named.has(fieldOf(name));
-  return withFields(old, isLeft);
+  return withFields(old, isLeft) ?? [];
 }
 
-/** A change with only some of its fields; none when these change nothing. */
-export function withFields(part: Part, isLeft: (name: string) => boolean): Part | Part[] {
+/** A change with only some of its fields; null when these change nothing. */
+export function withFields(part: Part, isLeft: (name: string) => boolean): Part | null {
   const { fieldOf = String } = kindOf(part);
   const names = Object.keys(part.data);
   const left = names.filter(isLeft);
   if (left.length === names.length) return part;
   const data = Object.fromEntries(left.map((name) => [name, part.data[name]]));
-  return left.some((name) => fieldOf(name) !== null) ? { ...part, data } : [];
+  return left.some((name) => fieldOf(name) !== null) ? { ...part, data } : null;
 }
 
 /** A refused number gives way to one that was typed later: tried again, it would undo that. */

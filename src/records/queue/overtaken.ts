@@ -67,15 +67,16 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
   const present = compared.told(record as Body);
   const changed = changedByOthers(part, present, compared);
   if (changed.length === 0) return null;
-  const names = withGroups(changed, [...compared.together, ...WITH_ADDRESS]);
-  const isAside = (name: string) => names.has(fieldOf(name) ?? '');
-  const [left = null] = [withFields(part, (name) => !isAside(name))].flat();
-  const reason = presentValues(changed, present, compared, '后来已改为 ').join('\n');
+  const fields = withGroups(changed, [...compared.together, ...WITH_ADDRESS]);
+  const isAside = (name: string) => fields.has(fieldOf(name) ?? '');
+  const left = withFields(part, (name) => !isAside(name));
+  // Only beside fields that go out do those that wait need a key of their own.
+  const aside = left ? withFields({ ...part, key: makeId('change', 9) }, isAside)! : part;
   const before = Object.fromEntries(
     Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
   );
-  const [own] = left ? [withFields({ ...part, key: makeId('change', 9) }, isAside)].flat() : [part];
-  return { aside: { ...own!, before, isOvertaken: true }, left, reason };
+  const reason = presentValues(changed, present, compared, '后来已改为 ').join('\n');
+  return { aside: { ...aside, before, isOvertaken: true }, left, reason };
 }
 
 /** What the user has entered in an overtaken change. Null for all else, and for what no key opens. */
