@@ -35,15 +35,26 @@ async function questionOf(looking: ReturnType<Doubt>, patienceMs: number) {
 }
 
 /**
+ * On a slow line the form closes while doubles are still looked for. Sent before that has ended, the new customer would be
+ * found as his own double: so his record's turn is taken until then, which holds up who sends him, and not the form.
+ */
+const endDoubt = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promise<void> =>
+  inRecordTurn(id, async () => {
+    await Promise.all(looks);
+    inDoubt.delete(key);
+  });
+
+/**
  * Settles what speaks against a stored save before it is sent, and answers how long it may still be waited for: the
  * user's own time does not count. Null when the user has taken it back.
  */
 async function settle(
   store: SaveStore,
-  { key, id }: Save,
+  save: Save,
   doubts: readonly Doubt[],
   patienceMs: number,
 ): Promise<number | null> {
+  const { key } = save;
   let endsAt = Date.now() + patienceMs;
   const looks: ReturnType<Doubt>[] = [];
   inDoubt.add(key);
@@ -57,18 +68,14 @@ async function settle(
       const ask = await questionOf(looking, endsAt - Date.now());
       if (!ask || ask === 'late') continue;
       const askedAt = Date.now();
-      await store.rewrite(key, (save) => ({ ...save, refused: UNFINISHED }));
+      await store.rewrite(key, (stored) => ({ ...stored, refused: UNFINISHED }));
       const isWanted = await ask(false);
-      await store.rewrite(key, (save) => (isWanted ? { ...save, refused: undefined } : null));
+      await store.rewrite(key, (stored) => (isWanted ? { ...stored, refused: undefined } : null));
       if (!isWanted) return null;
       endsAt += Date.now() - askedAt;
     }
   } finally {
-    // On a slow line the form closes first. Sent before a look has ended, the customer would be found as his own double.
-    void inRecordTurn(id, async () => {
-      await Promise.all(looks);
-      inDoubt.delete(key);
-    });
+    void endDoubt(save, looks);
   }
   return endsAt - Date.now();
 }
