@@ -16,12 +16,15 @@ export function decodeUtf8(bytes: Uint8Array): string {
   }
 }
 
+/** Web systems write ="138…" so that spreadsheet programs leave a number alone, often in every cell. */
+const TEXT_AS_FORMULA = /(^|,)(?:="([^"\n]*)"|"=""([^"\n]*)""")(?=,|$)/gm;
+
 /**
  * The lines with their cells; a blank line has none. A cell that begins with a double quote may span lines, which
  * then count as one. A quote further inside a cell reaches to the end of its line at most: `5" 管` costs no other row.
  */
 export function parseCsv(source: string): string[][] {
-  const text = source.replaceAll('\r\n', '\n');
+  const text = source.replaceAll('\r\n', '\n').replace(TEXT_AS_FORMULA, '$1"$2$3"');
   const lines: string[][] = [];
   let cells: string[] = [];
   let cell = '';

@@ -34,13 +34,13 @@ export async function readSpreadsheet(bytes: Uint8Array): Promise<[Sheet, ...She
   // What web systems hand out as ".xls" is often a table in HTML or XML.
   if (/^\s*</.test(text)) return readWorkbook(text);
   const rows = parseCsv(text).map((line) =>
-    line.map(numberInQuotes).map((value) => ({ value, text: value })),
+    line.map(withoutApostrophe).map((value) => ({ value, text: value })),
   );
   return [{ name: 'Sheet1', rows }];
 }
 
-/** Web systems write ="138…" or '138… for spreadsheet programs to leave a number alone, and ="" where there is none. */
-const numberInQuotes = (cell: string): string => cell.replace(/^(?:="?|')([\d\s+,/-]*)"?$/, '$1');
+/** Web systems also write '138… so that spreadsheet programs leave a number alone. A short one is some other text. */
+const withoutApostrophe = (cell: string): string => cell.replace(/^'([\dA-Z\s+,/-]{5,})$/, '$1');
 
 /** The trimmed texts of the first row that holds something. */
 export const titlesOf = ({ rows }: Sheet): string[] =>

@@ -135,10 +135,14 @@ describe('reading', () => {
     ['a"b,c"d,""\n \ne', [['ab,cd', ''], [], ['e']]],
   ])('splits the CSV %j', (text, lines) => expect(parseCsv(text)).toEqual(lines));
 
-  it('reads the digits of a CSV that hides them from spreadsheet programs', async () => {
-    const line = '="13800138000",\'13800138001,"=""6501""",="0998-2512345",=""';
-    const [{ rows }] = await readSpreadsheet(strToU8(line));
-    expect(rows[0]!.map(cellDigits)).toEqual(['13800138000', '13800138001', '6501', '0998-2512345', '']);
+  it('reads the cells of a CSV that are hidden from spreadsheet programs, and leaves others alone', async () => {
+    const hidden = `="天山,酒店",'13800138001,"=""0.385""",'91653101MA78ABC12X,="2027-03-31",=""`;
+    const others = `'12,'12年老客户,-0.5,=天山,'A座'`;
+    const [{ rows }] = await readSpreadsheet(strToU8(`${hidden}\r\n${others}`));
+    expect(rows.map((row) => row.map(cellDigits))).toEqual([
+      ['天山,酒店', '13800138001', '0.385', '91653101MA78ABC12X', '2027-03-31', ''],
+      others.split(','),
+    ]);
   });
 
   const long = utils.aoa_to_sheet(Array.from({ length: 500 }, (_, row) => [`客户${row}`, row]));
