@@ -44,9 +44,12 @@ export function cellDigits(cell: Cell | undefined): string {
 
 /** "合计", "总计：32户", but not 合计划商贸 */
 const TOTAL = /^(?:本[页月]|全部)?(?:总合|合|总|小|共|累)计(?![\u4e00-\u9fa5a-z])/i;
+/** "制表人：王磊", "填表日期：", "注：以上均已签约" */
+const CLOSING = /^(?:(?:制表|填表|填报|审核)[^:：]{0,3}|备?注|说明)[:：]/;
 
-/** Whether a line that begins so adds up others. */
-export const isTotal = (text: string): boolean => TOTAL.test(text.replace(/\s/g, ''));
+/** Whether a line that begins so is about those above it: it adds them up, tells who has written them, or remarks on them. */
+export const isFooter = (text: string): boolean =>
+  [TOTAL, CLOSING].some((beginning) => beginning.test(text.replace(/\s/g, '')));
 
 const DAY = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;
 const DIGITS_OF_DAY = /^(\d{4})(\d{2})(\d{2})$/;

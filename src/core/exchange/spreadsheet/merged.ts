@@ -1,6 +1,6 @@
 import type { Range } from '@e965/xlsx';
 
-import { type Cell, cellDigits, EMPTY_CELL, isFilled, isTotal } from './cells';
+import { type Cell, cellDigits, EMPTY_CELL, isFilled, isFooter } from './cells';
 
 /** "门头名称", "联系人", "用电户号(必填)", "详细地址", "客户状态", "合同到期日期": what holds for each line. */
 const TITLE =
@@ -19,7 +19,7 @@ export function fillMerged(rows: readonly Cell[][], merges: readonly Range[]): v
   // The merged cells often reach below the last customer, over lines that are numbered at most.
   const tells = (cell: Cell, column: number) => isFilled(cell) && !LINE_NUMBER.test(titles[column] ?? '');
   // Under a landlord's meters his subtotal may stand: with his name it would pass for one more.
-  const isOfTotals = (row: readonly Cell[]) => isTotal(cellDigits(row.find(isFilled)));
+  const isOfTotals = (row: readonly Cell[]) => isFooter(cellDigits(row.find(isFilled)));
   const lines = rows.map((row, at) => (at > header && row.some(tells) && !isOfTotals(row) ? row : null));
 
   for (const { s: first, e: last } of merges) {

@@ -2,7 +2,7 @@ import {
   type Cell,
   cellDigits,
   decodeUtf8,
-  isTotal,
+  isFooter,
   readSpreadsheet,
   titlesOf,
 } from '@/core/exchange/spreadsheet';
@@ -110,9 +110,9 @@ function checkTitles(fields: readonly string[], kind: FileKind): void {
 const NO_NAME = /^[\d.,]*[户家个条]?$/;
 
 /** The word stands in place of the name, or begins a line that has none. */
-function isOfTotals(cells: readonly Cell[], name: string): boolean {
+function isOfFooter(cells: readonly Cell[], name: string): boolean {
   const first = cells.find(({ text }) => text.trim())?.text ?? '';
-  return isTotal(NO_NAME.test(name) ? first : name);
+  return isFooter(NO_NAME.test(name) ? first : name);
 }
 
 /** The last two stand in the table that is made of a backup's customers. */
@@ -135,7 +135,7 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     const row = read(cells);
     // A factory may have no sign over its door.
     const name = String(row?.shop_sign_name || row?.company_name || '');
-    if (!row || isOfTotals(cells, name)) continue;
+    if (!row || isOfFooter(cells, name)) continue;
     if (kind === 'csv' && !name) {
       unnamedCount += 1;
       continue;

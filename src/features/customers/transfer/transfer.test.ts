@@ -207,7 +207,7 @@ describe('in the offline edition', () => {
   );
 
   it.each(['a.csv', 'a.xlsx', 'a.json'])(
-    'takes the registered name from %s where there is no shop sign, and no line of totals',
+    'takes the registered name from %s where there is no shop sign, and no line that closes the list',
     async (name) => {
       const line = (number: string, sign: string, company: string, phone = '') => ({
         序号: number,
@@ -223,6 +223,8 @@ describe('in the offline edition', () => {
         line('', '小 计：', '', '2'),
         line('合计', '2户', '', '2'),
         line('', '', '', '总计'),
+        line('制表人：王磊', '', '', '审核人：李娜'),
+        line('', '注：以上均已签约', ''),
       ];
       expect(await importFile(name, await contentAs(name, records))).toMatchObject({
         successCount: 3,
