@@ -40,8 +40,8 @@ interface FileRows {
   unnamedCount: number;
   /** The titles of the columns that are left out. */
   unread: string[];
-  /** The names of the sheets beside the first. */
-  unreadSheets: string[];
+  /** The names of the sheets beside the first, where they may hold customers, too. */
+  unreadSheets: readonly string[];
 }
 
 export function kindOfFile(name: string): FileKind {
@@ -66,8 +66,8 @@ interface Line {
 interface Table {
   titles: readonly string[];
   lines: readonly Line[];
-  /** Further sheets that hold something. */
-  others?: readonly string[];
+  /** The names of further sheets that hold something. */
+  others: readonly string[];
 }
 
 function jsonTable(bytes: Uint8Array): Table {
@@ -81,6 +81,7 @@ function jsonTable(bytes: Uint8Array): Table {
   return {
     titles,
     lines: customers.map((record) => ({ cells: titles.map((title) => cellFromJson(record[title])) })),
+    others: [],
   };
 }
 
@@ -124,7 +125,7 @@ const isMissed = (title: string, kind: FileKind): boolean =>
 
 /** The customers of a file; fails as a whole when it is no such file. */
 export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator: string): Promise<FileRows> {
-  const { titles, lines, others = [] } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
+  const { titles, lines, others } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
   const { fields, unread, listKind, read } = rowReader(titles, kind, operator);
   if (kind !== 'json' || lines.length > 0) checkTitles(fields, kind);
   if (kind === 'csv' && lines.length === 0) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
@@ -159,6 +160,6 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     unnamedCount,
     unread: unread.filter((title) => isMissed(title, kind)),
     // An export has its figures and the leads there.
-    unreadSheets: listKind === 'export' ? [] : [...others],
+    unreadSheets: listKind === 'export' ? [] : others,
   };
 }

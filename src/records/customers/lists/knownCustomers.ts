@@ -80,12 +80,14 @@ export function knownAmong(
 
   const listedPairs = pairs.filter(isListed);
   mostAlikeFirst(listedPairs).forEach(take);
-  // Each line of an earlier list answers for one of this: who was merged has the lines of both, and of two whom a list names
-  // alike the user may have deleted one.
-  const unused = grouped(listed, ({ line }) => line);
-  for (const { listedAs } of own.values()) unused.get(listedAs!)!.pop();
-  for (const pair of listedPairs)
-    if (!known.has(pair.row) && unused.get(pair.listedAs!)!.pop()) known.set(pair.row, pair);
+  // Who was merged has the lines of both, and of two whom a list names alike the user may have deleted one. So as many lines
+  // are known as earlier lists had.
+  const earlier = grouped(listed, ({ line }) => line);
+  for (const pair of listedPairs) {
+    if (known.has(pair.row)) continue;
+    const alike = [...known.values()].filter(({ listedAs }) => listedAs === pair.listedAs);
+    if (alike.length < earlier.get(pair.listedAs!)!.length) known.set(pair.row, pair);
+  }
 
   mostAlikeFirst(pairs.filter(isSure)).forEach(take);
 

@@ -34,6 +34,10 @@ const numbersIn = (value: unknown): string[] =>
     .map(plain)
     .filter((text) => /\d/.test(text));
 
+/** The address of a position has the township before a door, while lists leave it out. */
+const withoutTownship = (house: string): string =>
+  house.replace(/^(.*[市县区])[^市县区\d]{1,8}?(?:街道|镇|乡)(?=.*\d号)/, '$1');
+
 /** Lists leave out the district. The next shop in a house has another floor or stall. */
 function placeIn(address: string) {
   const text = address.replace(/^(?:.|暂无|不详|未知)$/, '').replace(/^.*(地区|自治州)/, '');
@@ -41,12 +45,8 @@ function placeIn(address: string) {
   const unit = rest.replace(/[一二三四五六七八九]/g, (digit) =>
     String('一二三四五六七八九'.indexOf(digit) + 1),
   );
-  return { house, unit: unit.replace(/[^\dA-Z东南西北]/gi, '') };
+  return { house, door: withoutTownship(house), unit: unit.replace(/[^\dA-Z东南西北]/gi, '') };
 }
-
-/** The address of a position has the township before a door, while lists leave it out. */
-const withoutTownship = (house: string): string =>
-  house.replace(/^(.*[市县区])[^市县区\d]{1,8}?(?:街道|镇|乡)(?=.*\d号)/, '$1');
 
 /** By what customers are told apart, in the spelling in which it is compared. */
 function traitsOf(fields: CustomerFields) {
@@ -124,12 +124,14 @@ function compareHouses(held: string, told: string): Answer {
 function compareAddresses(held: Traits, told: Traits): Answer {
   if (!told.house) return 'untold';
   if (!held.house) return 'more';
-  const answer = compareHouses(held.house, told.house);
-  if (answer !== 'more' && held.unit && told.unit && held.unit !== told.unit) return 'other';
-  const [heldDoor, toldDoor] = [withoutTownship(held.house), withoutTownship(told.house)];
-  // Two townships may have streets of one name.
-  const areBothTold = heldDoor !== held.house && toldDoor !== told.house;
-  return answer === 'other' && !areBothTold ? compareHouses(heldDoor, toldDoor) : answer;
+  if (held.unit && told.unit && held.unit !== told.unit) return 'other';
+  // One of them may have the township. Where both do, it counts: two townships may have streets of one name.
+  const answers = [
+    compareHouses(held.house, told.house),
+    compareHouses(held.door, told.house),
+    compareHouses(held.house, told.door),
+  ];
+  return answers.find((answer) => answer !== 'other') ?? 'other';
 }
 
 const likeness = (held: Traits, told: Traits) => ({
