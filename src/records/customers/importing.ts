@@ -100,29 +100,35 @@ export async function importToBackend(
   const listed = isBackup ? [] : await readListedLines();
   const { known } = knownAmong(rows, present.filter(isTheirs), fileKind, listed);
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
-  // Out of a backup of the offline edition they have other ids here.
-  const customerOf = (row: Fields) => (isBackup && byOrigin.get(originOf(row))) || known.get(row)?.customer;
   const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
+  const onlyOneCalled = (name: string) => {
+    const [namesake, ...others] = ownByName.get(name) ?? [];
+    return others.length === 0 ? namesake : undefined;
+  };
+  const customerOf = (row: Fields): Customer | undefined => {
+    const told = known.get(row)?.customer;
+    if (!isBackup) return told;
+    // Out of a backup of the offline edition they have other ids here, and all but the name may have changed since.
+    const isOnlyRow = rowsByName.get(nameOf(row))!.length === 1;
+    return byOrigin.get(originOf(row)) ?? told ?? (isOnlyRow ? onlyOneCalled(nameOf(row)) : undefined);
+  };
   // A team or group can't be given a single customer, and a colleague only by who manages them.
   const takesSingles = owner.type === 'self' || (owner.type === 'user' && isManager);
 
   const wayOf = (row: Fields): 'import' | 'make' | 'refuse' | 'leave' => {
     const there = customerOf(row);
-    if (mode === 'overwrite') return there && !own.includes(there) ? 'leave' : 'import';
     const name = nameOf(row);
-    // The backend refuses it, too, but by its place among those that it was sent, not in the file.
-    if (!name && !isBackup) return 'refuse';
-    const [namesake, ...others] = ownByName.get(name) ?? [];
+    // All of the owner's are deleted first, but nobody else's.
+    if (mode === 'overwrite') return there && !own.includes(there) ? 'leave' : 'import';
     // A colleague's customer, or one renamed since the backup, would be made anew.
-    const isChanged = mode !== 'skip' && there === namesake && others.length === 0;
-    if (there) return isChanged ? 'import' : 'leave';
-    // Of several branches of one name only the first would come in, or get the address of another.
-    const branches = rowsByName.get(name)!;
-    const isOnlyOne = branches.length === 1 && (isBackup ? others.length === 0 : !namesake);
-    if (!name || isOnlyOne) return 'import';
+    if (there) return mode !== 'skip' && there === onlyOneCalled(name) ? 'import' : 'leave';
+    // The backend refuses it, too, but by its place among those that it was sent, not in the file.
+    if (!name) return isBackup ? 'import' : 'refuse';
+    // Of several branches of one name the import takes the first alone, and none where that name is there.
+    const [branches, isNewName] = [rowsByName.get(name)!, !ownByName.has(name)];
+    if (isNewName && branches.length === 1) return 'import';
     if (takesSingles) return 'make';
-    const isFirst = !namesake && row === branches.find((one) => !customerOf(one));
-    return isFirst ? 'import' : 'refuse';
+    return isNewName && row === branches.find((one) => !customerOf(one)) ? 'import' : 'refuse';
   };
   const ways = grouped(rows, wayOf);
   // In a backup the position is the customer's own.
