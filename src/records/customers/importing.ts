@@ -83,7 +83,9 @@ export async function importToBackend(
   owner: ImportOwner,
   kind: ListKind | 'backup',
   mode: ImportOptions['mode'] = 'skip',
-): Promise<Awaited<ReturnType<typeof importNetCustomers>> & { differing: string[]; added: Fields[] }> {
+): Promise<
+  Awaited<ReturnType<typeof importNetCustomers>> & { differing: string[]; added: ReadonlySet<unknown> }
+> {
   const lines = customers.filter(isRecord).map((row) => ({ row }));
   const rows = withoutRepeated(lines).map(({ row }) => row);
   // Who was deleted a moment ago on another phone must not pass for known.
@@ -152,7 +154,7 @@ export async function importToBackend(
     const failed = [...answer.failed, ...refused, ...left];
     const skipped = lines.length - imported - updated - failed.length;
     const differing = differingLines(known.values());
-    return { imported, updated, skipped, failed, differing, added: [...together, ...apart] };
+    return { imported, updated, skipped, failed, differing, added: new Set([...together, ...apart]) };
   } finally {
     // Also when the answer is lost: the customers may be there. Nobody waits for it, since on a slow line they take long to come.
     if (!isBackup) void rememberLines(rows, fileKind, isTheirs);

@@ -163,7 +163,7 @@ async function sendRows(
     const customers = rows.map(({ row }) => row);
     const answer = await importToBackend(customers, owner, kind);
     const { imported, skipped, failed, differing, added } = answer;
-    const newRows = rows.filter(({ row }) => added.includes(row));
+    const newRows = rows.filter(({ row }) => added.has(row));
     return {
       successCount: imported,
       skippedCount: skipped,

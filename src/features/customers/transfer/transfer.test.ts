@@ -696,10 +696,14 @@ describe('in the network edition', () => {
     expect(found.filter(({ ownerUserId }) => ownerUserId === phone)).toHaveLength(3);
   });
 
-  it('calls a list whose answer was lost neither brought in nor refused', async () => {
+  it('calls a list whose answer was lost neither brought in nor refused, but one that was not sent has failed', async () => {
+    const result = () => importFile('a.csv', '门头名称\n库车馕铺');
+    company.faults.refuse('GET /api/v1/customers');
+    const errors = ['客户列表加载失败，请检查网络'];
+    expect(await result()).toEqual({ successCount: 0, errorCount: 1, errors });
+    company.faults.clear();
     company.faults.dropAnswer('POST /api/v1/customers/import', 1);
-    const result = await importFile('a.csv', '门头名称\n库车馕铺');
-    expect(result).toMatchObject({ successCount: 0, errorCount: 0, isInDoubt: true });
+    expect(await result()).toMatchObject({ successCount: 0, errorCount: 0, isInDoubt: true });
   });
 
   it('tells of unknown words only for whom a list that comes again brings', async () => {
