@@ -2,6 +2,8 @@ import type { Range } from '@e965/xlsx';
 
 import { type Cell, cellDigits, EMPTY_CELL, isFilled, isFooter } from './cells';
 
+/** What merged cells mean in the lists of offices. */
+
 /** "门头名称", "联系人", "用电户号(必填)", "详细地址", "客户状态", "合同到期日期": what holds for each line. */
 const TITLE =
   /(?:[名称人员号码址]|客户|公司|单位|电话|手机|联系方式|地区|区域|路线|状态|类型|(?:签约|到期|续约)日期)\d?$/;
@@ -9,18 +11,47 @@ const LINE_NUMBER = /^(?:序号|编号|行号|no\.?)?$/i;
 
 const titleIn = (cell: Cell): string => cellDigits(cell).replace(/[\s*＊:：]|[(（【].*$/g, '');
 
+export function applyMerges(rows: Cell[][], merges: readonly Range[]): void {
+  markHeadings(rows, merges);
+  const header = rows.findIndex((row) => row.some((cell) => !cell.isHeading && TITLE.test(titleIn(cell))));
+  if (header < 0) return;
+  joinTitles(rows, merges, header);
+  fillLines(rows, merges, header);
+}
+
+function markHeadings(rows: readonly Cell[][], merges: readonly Range[]): void {
+  for (const { s: first, e: last } of merges) {
+    const row = rows[first.r] ?? [];
+    const isAlone = row.every((cell, column) => isFilled(cell) === (column === first.c));
+    if (last.c > first.c && isAlone) row[first.c] = { ...row[first.c]!, isHeading: true };
+  }
+}
+
+/** "联系方式" may stand over "联系人" and "电话", beside "客户名称" that is as high as both. */
+function joinTitles(rows: Cell[][], merges: readonly Range[], header: number): void {
+  const isOfTwoRows = merges.some(({ s: first, e: last }) => first.r === header && last.r === header + 1);
+  if (!isOfTwoRows) return;
+  const [above, below] = [rows[header]!, rows[header + 1] ?? []];
+  const width = Math.max(above.length, below.length);
+  const titleAt = (column: number) => [below[column], above[column]].find((cell) => cell && isFilled(cell));
+  rows[header] = Array.from({ length: width }, (_, column) => titleAt(column) ?? EMPTY_CELL);
+  rows[header + 1] = [];
+}
+
 /**
  * Offices merge the cells of a village's address over all who live there, and a landlord's name and contract over his shops:
  * each of these lines has it. A merged amount or remark may mean all of them together, and stays in the first.
  */
-export function fillMerged(rows: readonly Cell[][], merges: readonly Range[]): void {
-  const header = rows.findIndex((row) => row.some((cell) => TITLE.test(titleIn(cell))));
-  const titles = rows[header]?.map(titleIn) ?? [];
+function fillLines(rows: readonly Cell[][], merges: readonly Range[], header: number): void {
+  const titles = rows[header]!.map(titleIn);
   // The merged cells often reach below the last customer, over lines that are numbered at most.
   const tells = (cell: Cell, column: number) => isFilled(cell) && !LINE_NUMBER.test(titles[column] ?? '');
   // Under a landlord's meters his subtotal may stand: with his name it would pass for one more.
-  const isOfTotals = (row: readonly Cell[]) => isFooter(cellDigits(row.find(isFilled)));
-  const lines = rows.map((row, at) => (at > header && row.some(tells) && !isOfTotals(row) ? row : null));
+  const isOfOthers = (row: readonly Cell[]) => {
+    const first = row.find(isFilled);
+    return first?.isHeading || isFooter(cellDigits(first));
+  };
+  const lines = rows.map((row, at) => (at > header && row.some(tells) && !isOfOthers(row) ? row : null));
 
   for (const { s: first, e: last } of merges) {
     const cell = rows[first.r]?.[first.c];

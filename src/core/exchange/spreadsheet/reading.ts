@@ -5,7 +5,7 @@ import { twoDigits } from '@/core/lib/dateKeys';
 import { type Cell, cellDigits, digitsOf, EMPTY_CELL, isFilled } from './cells';
 import { decodeUtf8, parseCsv } from './csv';
 import { type Library, loadLibrary } from './library';
-import { fillMerged } from './merged';
+import { applyMerges } from './merged';
 import { SpreadsheetRefusal } from './refusal';
 
 export interface Sheet {
@@ -90,7 +90,7 @@ function sheetOf(library: Library, book: WorkBook, name: string): Sheet {
   const read = cellReader(library, book);
   const data = (sheet['!data'] ?? []) as (CellObject | undefined)[][];
   const rows = Array.from(data, (row) => Array.from(row ?? [], read));
-  fillMerged(rows, sheet['!merges'] ?? []);
+  applyMerges(rows, sheet['!merges'] ?? []);
   return { name, rows };
 }
 

@@ -94,7 +94,7 @@ describe('reading', () => {
       'a meter over two shops, under titles of two rows and a heading',
       'A1:D1 A2:A3 B2:B3 C2:D2 B4:B5',
       ['2026年客户名单', '门头名称|电表号|电价', '||峰|谷', '馕店|6501|0.5|0.3', '茶馆'],
-      ['2026年客户名单', '门头名称|电表号|电价', '||峰|谷', '馕店|6501|0.5|0.3', '茶馆|6501'],
+      ['2026年客户名单', '门头名称|电表号|峰|谷', '', '馕店|6501|0.5|0.3', '茶馆|6501'],
     ],
     [
       'nothing into another column, nor into lines that only head or add up',

@@ -87,16 +87,14 @@ function jsonTable(bytes: Uint8Array): Table {
 
 async function sheetTable(bytes: Uint8Array, kind: FileKind): Promise<Table> {
   const [sheet, ...others] = await readSpreadsheet(bytes);
-  const lines = sheet.rows
-    .filter((cells) => cells.length > 0)
-    .map((cells, index) => ({ cells, label: kind === 'csv' ? `第 ${index + 1} 行` : undefined }));
-  const header = lines.findIndex(({ cells }) => cells.some(({ text }) => text.trim()));
-  const titles = titlesOf(sheet);
+  const rows = sheet.rows.filter((cells) => cells.length > 0 && !cells.some(({ isHeading }) => isHeading));
+  const titles = titlesOf({ ...sheet, rows });
+  const lines = rows.map((cells, at) => ({ cells, label: kind === 'csv' ? `第 ${at + 1} 行` : undefined }));
   // Printed lists have them on each page.
   const isOfTitles = ({ cells }: Line) => cells.every((cell, at) => cellDigits(cell) === (titles[at] ?? ''));
   return {
     titles,
-    lines: lines.slice(header + 1).filter((line) => !isOfTitles(line)),
+    lines: lines.filter((line) => !isOfTitles(line)),
     others: others.filter((other) => titlesOf(other).length > 0).map(({ name }) => name),
   };
 }

@@ -430,6 +430,31 @@ describe('in the offline edition', () => {
     expect(await importFile('a.xls', list)).toMatchObject({ successCount: 0, errorCount: 0 });
   });
 
+  it('reads a list with a heading, titles in two rows and a heading for each county', async () => {
+    const sheet = utils.aoa_to_sheet([
+      ['2026年底客户名单'],
+      ['客户名称', '联系方式', null, '客户状态'],
+      [null, '联系人', '电话'],
+      ['一、喀什市'],
+      ['甲厂', '古丽', 13800138000, '已签约'],
+      ['二、疏勒县'],
+      ['乙厂', '艾力', 13800138001],
+      ['丙厂'],
+    ]);
+    sheet['!merges'] = ['A1:D1', 'A2:A3', 'B2:C2', 'D2:D3', 'A4:D4', 'A6:C6', 'D5:D7'].map(
+      utils.decode_range,
+    );
+    const list = new Uint8Array(
+      write(utils.book_new(sheet), { type: 'buffer', bookType: 'xlsx' }) as Uint8Array,
+    );
+    expect(await importFile('a.xlsx', list)).toMatchObject({ successCount: 3, unread: [] });
+    expect(await getLocalCustomers()).toMatchObject([
+      { shop_sign_name: '甲厂', contact_name: '古丽', phone: '13800138000', status: '我方已签约' },
+      { shop_sign_name: '乙厂', contact_name: '艾力', phone: '13800138001', status: '我方已签约' },
+      { shop_sign_name: '丙厂' },
+    ]);
+  });
+
   it('takes titles that stand on each page for no customer', async () => {
     await importFile('a.csv', '客户名称,电话,\n甲,1\n客户名称,电话\n乙,2');
     expect(await getLocalCustomers()).toMatchObject([{ shop_sign_name: '甲' }, { shop_sign_name: '乙' }]);
