@@ -53,7 +53,7 @@ const CLOSING = /^(?:(?:制表|填表|填报|审核)[^:：]{0,3}|备?注|说明)
 export const isFooter = (text: string): boolean =>
   [TOTAL, CLOSING].some((beginning) => beginning.test(text.replace(/\s/g, '')));
 
-const DAY = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})日?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;
+const DAY = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})[日号]?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;
 const DIGITS_OF_DAY = /^(\d{4})(\d{2})(\d{2})$/;
 
 /**

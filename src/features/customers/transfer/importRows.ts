@@ -106,7 +106,7 @@ const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   shop_sign_name: ['客户名称', '名称'],
   company_name: ['工商全名', '公司名称', '企业名称', '单位名称'],
-  phone: ['联系电话', '手机号码', '手机号', '手机', '联系方式', '联系人电话', '对接人手机号'],
+  phone: ['联系电话', '电话号码', '手机号码', '手机号', '手机', '联系方式', '联系人电话', '对接人手机号'],
   contact_name: ['对接人姓名', '联系人姓名', '对接人'],
   address: ['详细地址'],
   account_number: ['户号'],
