@@ -22,8 +22,9 @@ export function applyMerges(rows: Cell[][], merges: readonly Range[]): void {
 function markHeadings(rows: readonly Cell[][], merges: readonly Range[]): void {
   for (const { s: first, e: last } of merges) {
     const row = rows[first.r] ?? [];
-    const isAlone = row.every((cell, column) => isFilled(cell) === (column === first.c));
-    if (last.c > first.c && isAlone) row[first.c] = { ...row[first.c]!, isHeading: true };
+    const cell = row[first.c];
+    const isAlone = row.every((one) => isFilled(one) === (one === cell));
+    if (cell && isAlone && last.c > first.c) row[first.c] = { ...cell, isHeading: true };
   }
 }
 
