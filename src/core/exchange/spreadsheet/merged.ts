@@ -12,19 +12,25 @@ const LINE_NUMBER = /^(?:序号|编号|行号|no\.?)?$/i;
 const titleIn = (cell: Cell): string => cellDigits(cell).replace(/[\s*＊:：]|[(（【].*$/g, '');
 
 export function applyMerges(rows: Cell[][], merges: readonly Range[]): void {
-  markHeadings(rows, merges);
-  const header = rows.findIndex((row) => row.some((cell) => !cell.isHeading && TITLE.test(titleIn(cell))));
+  const wide = merges.filter(({ s: first, e: last }) => last.c > first.c && isAlone(rows[first.r], first.c));
+  const isHeader = (row: readonly Cell[], at: number) =>
+    row.some((cell) => TITLE.test(titleIn(cell))) && !wide.some(({ s: first }) => first.r === at);
+  const header = rows.findIndex(isHeader);
   if (header < 0) return;
   joinTitles(rows, merges, header);
+  markHeadings(rows, wide, header);
   fillLines(rows, merges, header);
 }
 
-function markHeadings(rows: readonly Cell[][], merges: readonly Range[]): void {
-  for (const { s: first, e: last } of merges) {
-    const row = rows[first.r] ?? [];
-    const cell = row[first.c];
-    const isAlone = row.every((one) => isFilled(one) === (one === cell));
-    if (cell && isAlone && last.c > first.c) row[first.c] = { ...cell, isHeading: true };
+const isAlone = (row: readonly Cell[] = [], column: number): boolean =>
+  row.every((cell, at) => isFilled(cell) === (at === column)) && row.length > column;
+
+/** A customer's name may be merged, too, over two columns that have one title. */
+function markHeadings(rows: readonly Cell[][], wide: readonly Range[], header: number): void {
+  for (const { s: first, e: last } of wide) {
+    const row = rows[first.r]!;
+    const titles = rows[header]!.slice(first.c, last.c + 1).filter(isFilled);
+    if (titles.length > 1) row[first.c] = { ...row[first.c]!, isHeading: true };
   }
 }
 

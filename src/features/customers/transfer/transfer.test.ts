@@ -455,6 +455,13 @@ describe('in the offline edition', () => {
     ]);
   });
 
+  it('takes a customer of whom only the name is known for no heading, though it is merged over two columns', async () => {
+    const sheet = utils.aoa_to_sheet([['客户名称', null, '电话'], ['甲厂', null, 1], ['乙厂']]);
+    sheet['!merges'] = ['A1:B1', 'A2:B2', 'A3:B3'].map(utils.decode_range);
+    const list = write(utils.book_new(sheet), { type: 'buffer', bookType: 'xlsx' }) as Uint8Array;
+    expect(await importFile('a.xlsx', new Uint8Array(list))).toMatchObject({ successCount: 2 });
+  });
+
   it('takes titles that stand on each page for no customer', async () => {
     await importFile('a.csv', '客户名称,电话,\n甲,1\n客户名称,电话\n乙,2');
     expect(await getLocalCustomers()).toMatchObject([{ shop_sign_name: '甲' }, { shop_sign_name: '乙' }]);
