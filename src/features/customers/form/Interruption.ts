@@ -171,7 +171,7 @@ export class Interruption<Params> {
       const { visitDate, ...texts } = kept.fields;
       const entered = besides(texts, newer);
       fields.change(entered);
-      if (entered.status || entered.contractExpiryDate) fields.suggest(besides(kept.suggested, newer));
+      if (entered.status) fields.suggest(besides(kept.suggested, newer));
       for (const list of LISTS) {
         const { added, removed } = kept.lists[list];
         const move = list === 'sitePhotos' ? this.form.restored : backInCache;

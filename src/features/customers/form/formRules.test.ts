@@ -3,13 +3,14 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 
 import { type FormChanges, newCustomerForm } from './customerFormState';
+import { FormFields } from './FormFields';
 import {
   broughtBy,
+  chosenEnd,
   getDefaultRenewalDate,
   detectRegionFromAddress,
   missingIn,
   regionFromPicker,
-  renewalWithEnd,
   typedAddress,
   typedFlatPrice,
 } from './formRules';
@@ -56,18 +57,63 @@ it.each([
   ['2026-02-28', '2025-12-01'],
   // In its last weeks.
   ['2025-10-31', '2025-10-31'],
-])('a contract until %s is renewed on %s', (contractExpiryDate, renewalDate) => {
+])('a contract until %s is renewed on %s', (end, renewalDate) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 9, 5) });
-  expect(renewalWithEnd({ ...newCustomerForm(), contractExpiryDate })).toEqual({ renewalDate });
+  expect(chosenEnd(end, new FormFields(newCustomerForm()))).toEqual({ contractExpiryDate: end, renewalDate });
 });
 
-it('a renewal stays with another end of the contract only where it is to come in the year before that', () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2027, 2, 5) });
-  const form = { ...newCustomerForm(), contractExpiryDate: '2027-12-31' };
-  const planned = { renewalDate: '2027-05-05' };
-  expect(renewalWithEnd({ ...form, ...planned })).toEqual(planned);
-  for (const renewalDate of ['2026-11-03', '2027-02-01', '2028-01-02'])
-    expect(renewalWithEnd({ ...form, renewalDate })).toEqual({ renewalDate: '2027-11-01' });
+const until = (contractExpiryDate: string) => ({ contractExpiryDate });
+const renewedOn = (renewalDate: string) => ({ renewalDate });
+const CONTRACT = { status: '我方已签约', ...until('2026-12-31'), ...renewedOn('2026-11-03') };
+it.each<[string, today: string, stored: FormChanges, entered: FormChanges[], renewal: string]>([
+  ['renews early', '2026-10-05', CONTRACT, [until('2027-12-31')], '2027-11-01'],
+  ['renews late', '2027-01-05', CONTRACT, [until('2027-12-31')], '2027-11-01'],
+  [
+    'has chosen a wrong end first',
+    '2027-01-05',
+    CONTRACT,
+    [until('2027-03-31'), until('2027-12-31')],
+    '2027-11-01',
+  ],
+  [
+    'has not renewed after all',
+    '2026-10-05',
+    CONTRACT,
+    [until('2027-12-31'), until('2026-12-31')],
+    '2026-11-03',
+  ],
+  ['has not renewed', '2026-12-05', CONTRACT, [until('2026-12-31')], '2026-11-03'],
+  ['has planned a day', '2027-01-05', CONTRACT, [renewedOn('2027-05-05'), until('2028-12-31')], '2027-05-05'],
+  [
+    'has got another status for a moment',
+    '2027-01-05',
+    CONTRACT,
+    [until('2027-12-31'), { status: '无意向' }, { status: '我方已签约' }],
+    '2027-11-01',
+  ],
+  [
+    'ends a little earlier',
+    '2027-03-05',
+    { ...until('2027-12-31'), ...renewedOn('2027-05-05') },
+    [until('2027-10-31')],
+    '2027-05-05',
+  ],
+])('the renewal of who %s', (_, today, stored, entered, renewal) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${today}T10:00`) });
+  const fields = new FormFields({ ...newCustomerForm(), ...stored });
+  for (const changes of entered) {
+    const { contractExpiryDate: end } = changes;
+    fields.change(end ? chosenEnd(end, fields) : changes);
+  }
+  expect(fields.current()).toMatchObject({ renewalDate: renewal });
+});
+
+it('the renewal that a status has brought gives way to that of the chosen end', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 5) });
+  const fields = new FormFields(newCustomerForm());
+  fields.change({ status: '竞品已签约' });
+  fields.suggest(broughtBy(fields.current()));
+  expect(chosenEnd('2027-03-31', fields)).toMatchObject({ renewalDate: '2027-01-01' });
 });
 
 it.each([

@@ -5,6 +5,7 @@ import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { CUSTOM_REGION, type CustomerForm, type FormChanges, isSigned } from './customerFormState';
+import type { FormFields } from './FormFields';
 
 /** What the form fills in by itself: each answers the fields that an entry of the user changes. */
 
@@ -153,11 +154,19 @@ function renewalBefore(expiryDate: string, today = todayKey()): string {
   return renewal < today ? expiryDate : renewal;
 }
 
-/** What comes with another end of the contract. A day to come in the year before that end stays: any other was for a former one. */
-export function renewalWithEnd({ contractExpiryDate: end, renewalDate: planned }: CustomerForm): FormChanges {
+/**
+ * With another end of the contract comes another renewal, unless the user has planned one here. The stored one stays where
+ * it is still to come in the year before that end: any other was for a former contract.
+ */
+export function chosenEnd(end: string, fields: FormFields): FormChanges {
+  const { contractExpiryDate: former, renewalDate } = fields.plain;
+  const { renewalDate: stored } = fields.untouched;
+  // The end chosen before may have been a slip: nobody has planned what came with it.
+  const isPlanned = ![stored, renewalBefore(former)].includes(renewalDate);
+  if (isPlanned || end === fields.current().contractExpiryDate) return { contractExpiryDate: end };
   const yearBefore = `${Number(end.slice(0, 4)) - 1}${end.slice(4)}`;
-  const stays = planned > yearBefore && planned >= todayKey() && planned <= end;
-  return { renewalDate: stays ? planned : renewalBefore(end) };
+  const stays = stored > yearBefore && stored >= todayKey() && stored <= end;
+  return { contractExpiryDate: end, renewalDate: stays ? stored : renewalBefore(end) };
 }
 
 export const quickFollowUp = (kind: string): FormChanges => ({

@@ -201,20 +201,3 @@ it('what was typed in a customer’s form does not come back over what is newer 
     sitePhotos: ['/uploads/b.jpg', '/uploads/c.jpg', '/uploads/d.jpg'],
   });
 });
-
-it('the renewal that has come with another end of the contract comes back with that', async () => {
-  const contract = { contract_expiry_date: '2026-12-31', renewal_date: '2026-11-01' };
-  const { id } = await first.addLocalCustomer({
-    shop_sign_name: '天山酒店',
-    status: '我方已签约',
-    ...contract,
-  });
-  const { session, fields } = await first.open({ editId: id });
-  const renewed: FormChanges = { contractExpiryDate: '2027-12-31', renewalDate: '2027-11-01' };
-  fields.change({ contractExpiryDate: renewed.contractExpiryDate });
-  fields.suggest({ renewalDate: renewed.renewalDate });
-  await session.interrupt();
-  await restartApp();
-  const again = await (await app()).open({ editId: id });
-  expect(again.fields.current()).toMatchObject(renewed);
-});

@@ -10,10 +10,10 @@ import { Button, IconButton, space, SwitchRow, TextField } from '@/ui';
 import { useField, useFormFields } from '../FormContext';
 import {
   accountNumber,
+  chosenEnd,
   chosenPricingMode,
   chosenProcess,
   percentage,
-  renewalWithEnd,
   typedFlatPrice,
 } from '../formRules';
 import {
@@ -61,12 +61,7 @@ export function SigningFields({ isOurs }: { isOurs: boolean }) {
 
 export function ContractEndField(props: Omit<FormDateProps, 'name'>) {
   const fields = useFormFields();
-  const choose = (contractExpiryDate: string) => {
-    fields.change({ contractExpiryDate });
-    // Not by what an end chosen before has brought: that may have been a slip.
-    fields.suggest(renewalWithEnd(fields.plain));
-  };
-  return <FormDate {...props} name="contractExpiryDate" choose={choose} />;
+  return <FormDate {...props} name="contractExpiryDate" enter={(day) => chosenEnd(day, fields)} />;
 }
 
 type RenewalFieldsProps = { enterProcess?: FormChoiceProps['enter']; date: Partial<FormDateProps> };

@@ -30,16 +30,14 @@ interface Bound {
   name: TextName;
   /** What an entry changes; the field alone unless given. */
   enter?: (value: string, form: CustomerForm) => FormChanges;
-  /** In the place of `enter`, where more than fields follows from the entry. */
-  choose?: (value: string) => void;
 }
 
-function useBound({ name, enter, choose }: Bound) {
+function useBound({ name, enter }: Bound) {
   const fields = useFormFields();
   const value = useField(name);
   const error = useProblem(name);
-  const enterText = (text: string) => fields.change((form) => (enter ? enter(text, form) : { [name]: text }));
-  return { value, error, change: choose ?? enterText };
+  const change = (text: string) => fields.change((form) => (enter ? enter(text, form) : { [name]: text }));
+  return { value, error, change };
 }
 
 /** Where a field is drawn, so that the form can bring it into sight. */
@@ -92,10 +90,13 @@ export function FormText({ name, enter, next, narrow, wrapperStyle, ...field }: 
 }
 
 export type FormChoiceProps = Bound &
-  Pick<CustomDropdownProps, 'label' | 'required' | 'options' | 'placeholder'>;
+  Pick<CustomDropdownProps, 'label' | 'required' | 'options' | 'placeholder'> & {
+    /** In the place of `enter`, where more than fields follows from the choice. */
+    choose?: (value: string) => void;
+  };
 
 export function FormChoice({ name, enter, choose, ...field }: FormChoiceProps) {
-  const { value, error, change } = useBound({ name, enter, choose });
+  const { value, error, change } = useBound({ name, enter });
   return (
     <FieldPlace name={name}>
       <CustomDropdown
@@ -104,7 +105,7 @@ export function FormChoice({ name, enter, choose, ...field }: FormChoiceProps) {
         // A chosen value is no deviation here, as it is in a filter.
         defaultValue={value}
         // Tapped again, the status would bring back the contract that the user has just renewed.
-        onValueChange={(chosen) => chosen !== value && change(chosen)}
+        onValueChange={(chosen) => chosen !== value && (choose ?? change)(chosen)}
         containerStyle={styles.dropdown}
         triggerStyle={error ? styles.wrong : undefined}
       />
@@ -122,8 +123,8 @@ export type FormDateProps = Bound &
     grow?: number;
   };
 
-export function FormDate({ name, enter, choose, grow, ...field }: FormDateProps) {
-  const { value, error, change } = useBound({ name, enter, choose });
+export function FormDate({ name, enter, grow, ...field }: FormDateProps) {
+  const { value, error, change } = useBound({ name, enter });
   return (
     <FieldPlace name={name} style={{ flex: grow }}>
       <DateField {...field} plain value={value} error={error} onChange={change} />
