@@ -2,6 +2,7 @@ import { messageOf } from '@/core/lib/errors';
 import { presentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
+import { withValueTime } from '@/records/base/fieldTimes';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { kindOf, type Part, type PartFailure } from '@/records/queue';
 
@@ -175,7 +176,9 @@ function saveOnPhone(
       if (made) return [...list, after(made, entries)];
       const before = list.find((customer) => customer.id === id);
       if (!before) return list;
-      const customer = patched(before, fields);
+      const changed = patched(before, fields);
+      // What a draft has planned was agreed on with its visit, however long it has waited since.
+      const customer = fields.isDraft === false ? withValueTime(changed, 'follow_up_date', 0) : changed;
       saved.customer = customer;
       return list.map((other) => (other === before ? after(customer, entries) : other));
     });

@@ -14,6 +14,9 @@ import {
   patchCustomerFields,
   readLocalCustomersRaw,
   readLocalVisits,
+  saveDraftCustomer,
+  saveLocalCustomers,
+  saveVisitedCustomer,
   updateLocalCustomer,
   updateLocalVisit,
 } from '@/records/customers';
@@ -99,6 +102,17 @@ it('lets what was edited on either phone win', async () => {
       reminders: [{ content: '改' }],
     });
   }
+});
+
+it('a draft that was finished on the other phone is a customer here, too', async () => {
+  await importAllLocalData({ customers: [] });
+  await saveDraftCustomer({ shop_sign_name: '天山酒店' });
+  const [draft] = await readLocalCustomersRaw();
+  await saveVisitedCustomer(draft!.id, { isDraft: false, status: '有意向' }, []);
+  const other = structuredClone(await getAllLocalData());
+  await saveLocalCustomers([draft!]);
+  await mergeLocalData(other);
+  expect(await readLocalCustomersRaw()).toMatchObject([{ isDraft: false, status: '有意向' }]);
 });
 
 it('brings together what two phones have changed of one record', async () => {

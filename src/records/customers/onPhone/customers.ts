@@ -37,9 +37,7 @@ export function patched(customer: Customer, patch: CustomerFields): Customer {
   if ('last_visit_at' in changes) {
     changes.last_visit_at = laterTime(customer.last_visit_at, changes.last_visit_at);
   }
-  // Who is no draft any more is new: nothing of it has been changed since.
-  const isFinished = customer.isDraft === true && changes.isDraft === false;
-  const field_times = isFinished ? undefined : timesAfterChange(customer, Object.keys(changes));
+  const field_times = timesAfterChange(customer, Object.keys(changes));
   return { ...customer, ...changes, id: customer.id, updatedAt: now(), field_times };
 }
 
