@@ -245,10 +245,14 @@ export class FormSession extends Watched<FormState> {
     if (!this.isUnsaved || (await askToLeave(alert))) back();
   };
 
-  /** Something else takes the screen's place, as at the end of a session: what was typed waits as a draft. */
+  /**
+   * Something else takes the screen's place, as at the end of a session: what was typed waits as a draft. Without a name it
+   * comes back when the form is opened next.
+   */
   readonly keep = async (): Promise<void> => {
     this.isTaken = true;
-    if (this.phase !== 'ready' || !this.isUnsaved || !isNamed(this.fields.current())) return;
+    if (this.phase !== 'ready' || !this.isUnsaved) return;
+    if (!isNamed(this.fields.current())) return this.interruption.keep();
     this.change({ phase: 'saved' });
     await this.storeDraft().then(this.interruption.forget, (error: unknown) =>
       console.error('Failed to save draft:', error),

@@ -144,6 +144,14 @@ it.each<[string, (form: Form) => Promise<unknown>]>([
   expect((await (await app()).open()).fields.entered).toEqual({});
 });
 
+it('what was photographed and noted before it has a name outlives the end of the session', async () => {
+  const { session, fields } = await first.open();
+  fields.change({ content: '变压器在后院', sitePhotos: [await first.picture('door.jpg')] });
+  await session.keep();
+  const again = await first.open();
+  expect(again.fields.entered).toMatchObject({ content: '变压器在后院', sitePhotos: [expect.any(String)] });
+});
+
 it('what was typed outlives the app’s end while its user is asked about a double', async () => {
   await first.addLocalCustomer({ shop_sign_name: COMPLETE.shopSignName });
   const { session, fields } = await first.open();

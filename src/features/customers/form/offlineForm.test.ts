@@ -131,6 +131,16 @@ describe('a new customer', () => {
     expect(await readLocalCustomersRaw()).toHaveLength(2);
   });
 
+  it('is left with a question also before it has a name', async () => {
+    for (const entered of [{ content: '变压器在后院' }, { sitePhotos: ['file:///cache/door.jpg'] }]) {
+      const { session, fields, told, answers, screen } = openFormForTests();
+      fields.change(entered);
+      answers.push(false);
+      await session.leave();
+      expect([screen.left, told]).toEqual([0, [expect.stringContaining('尚未保存')]]);
+    }
+  });
+
   it('that exists already is stored only after both questions', async () => {
     await addLocalCustomer({ shop_sign_name: '天山酒店', phone: '+86 138-0013-8000' });
     const { session, fields, told, answers, screen } = openFormForTests();
@@ -353,16 +363,6 @@ describe('an edited customer', () => {
     answers.push(false);
     await session.leave();
     expect([screen.left, told]).toEqual([1, [expect.stringContaining('尚未保存')]]);
-  });
-
-  it('that is new is left with a question also before it has a name', async () => {
-    for (const entered of [{ content: '变压器在后院' }, { sitePhotos: ['file:///cache/door.jpg'] }]) {
-      const { session, fields, told, answers, screen } = openFormForTests();
-      fields.change(entered);
-      answers.push(false);
-      await session.leave();
-      expect([screen.left, told]).toEqual([0, [expect.stringContaining('尚未保存')]]);
-    }
   });
 
   it('without a remark shows its visits, which are not saved again', async () => {
