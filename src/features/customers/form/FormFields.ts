@@ -29,20 +29,19 @@ export const besides = (changes: FormChanges, others: object): FormChanges =>
   Object.fromEntries(Object.entries(changes).filter(([name]) => !(name in others)));
 
 /**
- * What stands in the form. Whoever draws a field looks at that field alone, so that a key stroke draws one field anew
- * and not the whole form.
+ * What stands in the form: each field is as it was filled in last (*untouched*), or *suggested* by the form itself, or
+ * *entered* by the user. Whoever draws a field looks at that field alone, so that a key stroke draws one field anew and not
+ * the whole form.
  */
 export class FormFields extends Watched<CustomerForm> {
   private arriving = new Map<Promise<unknown>, PickedList>();
   private problem: Problem | null = null;
-  /** What the form has filled in by itself, and the user has left alone. */
   suggested: FormChanges = {};
   /** The user has chosen the day of the visit, be it the one that stood there. */
   isDayChosen = false;
   /** Letters of former visits in the note: they don't count towards its limit. */
   historyLength = 0;
 
-  /** `untouched` is the form as it was filled in last: where it differs, the user has changed something. */
   constructor(public untouched: CustomerForm) {
     super(untouched);
   }
@@ -62,14 +61,14 @@ export class FormFields extends Watched<CustomerForm> {
    * stored under another address: for a customer's `uploaded` tells which.
    */
   fill(stored: FormChanges, uploaded = (address: string) => address): void {
-    const { untouched, suggested, plain } = this;
+    const { untouched, suggested, withoutSuggestions } = this;
     const keyOf = (entry: unknown) => presentId(uploaded(entryKey(entry as ListEntry)));
-    const next = refilled({ form: plain, untouched }, stored, TOGETHER, LISTS, keyOf);
+    const next = refilled({ form: withoutSuggestions, untouched }, stored, TOGETHER, LISTS, keyOf);
     this.untouched = next.untouched;
     this.suggested = {};
     super.change(next.form);
     // What is stored by now is better than a suggestion.
-    if (next.form.status === plain.status)
+    if (next.form.status === withoutSuggestions.status)
       this.suggest(besides(suggested, changedFields(next.untouched, untouched)));
   }
 
@@ -82,10 +81,10 @@ export class FormFields extends Watched<CustomerForm> {
 
   /** What a status has filled in goes with that status; what the user has entered stays. */
   withdraw(): void {
-    const { plain, suggested } = this;
+    const { withoutSuggestions, suggested } = this;
     // The region follows from the address.
     this.suggested = givenFields({ region: suggested.region });
-    super.change({ ...plain, ...this.suggested });
+    super.change({ ...withoutSuggestions, ...this.suggested });
   }
 
   /** For what takes a while to be found: the answer fills in what the user leaves alone from now on. */
@@ -98,16 +97,12 @@ export class FormFields extends Watched<CustomerForm> {
     };
   }
 
-  /** The form without what it has filled in by itself. */
-  get plain(): CustomerForm {
-    const names = Object.keys(this.suggested) as Field[];
-    const stored = Object.fromEntries(names.map((name) => [name, this.untouched[name]]));
-    return { ...this.current(), ...stored };
+  get entered(): FormChanges {
+    return besides(changedFields(this.current(), this.untouched), this.suggested);
   }
 
-  /** What the user has entered or changed. */
-  get entered(): FormChanges {
-    return changedFields(this.plain, this.untouched);
+  get withoutSuggestions(): CustomerForm {
+    return { ...this.untouched, ...this.entered };
   }
 
   /** A form that stands open overnight takes the new day, unless it is begun. */

@@ -5,7 +5,6 @@ import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { reachOf } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
-import { changedFields } from '@/records/base/changes';
 import { SealedTextError, withoutSealed } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
@@ -275,8 +274,8 @@ export class FormSession extends Watched<FormState> {
   private storeDraft(): Promise<void> {
     const { fields, edited, origin } = this;
     const isDated = fields.isDayChosen || edited?.isDated === true;
-    const beneath = changedFields(fields.plain, fields.current());
-    return saveCustomerFormDraft({ ...this.formChange, isDated, beneath }, origin);
+    const { withoutSuggestions } = fields;
+    return saveCustomerFormDraft({ ...this.formChange, isDated, withoutSuggestions }, origin);
   }
 
   /** Does nothing unless the form is waiting for the user. */

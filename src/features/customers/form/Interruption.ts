@@ -24,15 +24,14 @@ import {
   TOGETHER,
 } from './FormFields';
 
-/** What the user has entered, as it is kept. */
+/** What stands in the form beside what is stored. */
 interface Kept<Params> {
   /** With which the form was opened. */
   params: Params;
-  fields: FormChanges;
-  /** What the form has filled in by itself. */
+  entered: FormChanges;
   suggested: FormChanges;
-  /** What stood there before. */
-  over: FormChanges;
+  /** The fields of both, as they were filled in. */
+  untouched: FormChanges;
   lists: Record<PickedList, { added: ListEntry[]; removed: string[] }>;
   /** The camera or the gallery was open for this list. */
   awaited?: PickedList;
@@ -92,7 +91,7 @@ export class Interruption<Params> {
   private ids: readonly string[];
   private params: Params;
   private readonly copies = new Map<string, Promise<string>>();
-  /** Until then what is kept is from before the app's end, and stays untouched. */
+  /** Until then what is kept is from before the app's end, and stays as it is. */
   private hasLooked = false;
 
   constructor(
@@ -128,15 +127,19 @@ export class Interruption<Params> {
         const { added, removed } = listChange<ListEntry>(form[list], untouched[list], markOf);
         lists[list] = { added: await moved(added, this.copyOf), removed: removed.map(markOf) };
       }
-      const names = Object.keys(entered) as (keyof FormChanges)[];
-      const texts = names.filter((name) => !(name in lists) && name !== 'visitDate');
-      const only = (from: FormChanges, of: readonly string[]) =>
-        Object.fromEntries(of.map((name) => [name, from[name as keyof FormChanges]]));
-      const fields = { ...only(form, texts), visitDate: form.visitDate };
-      const over = only(untouched, [...texts, ...Object.keys(suggested)]);
-      const { params } = this;
-      const entries = { fields, suggested, over, lists };
-      const kept: Kept<Params> = { params, ...entries, awaited, photoFiles, isDayChosen };
+      const { visitDate } = form;
+      const texts = besides(entered, { ...lists, visitDate });
+      const names = Object.keys({ ...texts, ...suggested }) as (keyof FormChanges)[];
+      const kept: Kept<Params> = {
+        params: this.params,
+        entered: { ...texts, visitDate },
+        suggested,
+        untouched: Object.fromEntries(names.map((name) => [name, untouched[name]])),
+        lists,
+        awaited,
+        photoFiles,
+        isDayChosen,
+      };
       const files = Object.values(lists).flatMap(({ added }) => added);
       const addresses = files.map((file) => (typeof file === 'string' ? file : file.file_uri));
       await keepInterrupted(this.ids, kept, addresses);
@@ -167,8 +170,8 @@ export class Interruption<Params> {
         this.form.reopen(kept.params);
       }
       const { fields } = this;
-      const newer = { ...changedFields(kept.over, fields.untouched, TOGETHER), ...fields.entered };
-      const { visitDate, ...texts } = kept.fields;
+      const newer = { ...changedFields(kept.untouched, fields.untouched, TOGETHER), ...fields.entered };
+      const { visitDate, ...texts } = kept.entered;
       const entered = besides(texts, newer);
       fields.change(entered);
       if (entered.status) fields.suggest(besides(kept.suggested, newer));

@@ -159,7 +159,7 @@ function renewalBefore(expiryDate: string, today = todayKey()): string {
  * it is still to come in the year before that end: any other was for a former contract.
  */
 export function chosenEnd(end: string, fields: FormFields): FormChanges {
-  const { contractExpiryDate: former, renewalDate } = fields.plain;
+  const { contractExpiryDate: former, renewalDate } = fields.withoutSuggestions;
   const { renewalDate: stored } = fields.untouched;
   // The end chosen before may have been a slip: nobody has planned what came with it.
   const isPlanned = ![stored, renewalBefore(former)].includes(renewalDate);

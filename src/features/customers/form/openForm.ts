@@ -104,7 +104,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
     ...formFromCustomer(record),
     ...rest.place,
   });
-  const form = formOf({ ...customer, ...rest.beneath });
+  const form = formOf({ ...customer, ...rest.withoutSuggestions });
   const { sitePhotos = { added: [], removed: [] } } = rest;
   const inDraft = (files: readonly CustomerFile[], added: readonly CustomerFile[] = []) => [
     ...files.filter((file) => !rest.removed?.includes(file.id)),

@@ -14,8 +14,8 @@ export interface DraftRest {
   status?: string;
   /** Names of the fields that the user has changed of a customer that exists. */
   changed?: readonly string[];
-  /** What stood in the fields that the form has filled in by itself: it comes back when the status changes. */
-  beneath?: CustomerFields;
+  /** The fields that the form has filled in by itself, as they are without that. */
+  withoutSuggestions?: CustomerFields;
   sitePhotos?: ListChange<string>;
   /** Of a new customer: how the position was found, which the customer's own fields don't tell. */
   place?: Record<'latitude' | 'longitude' | 'reach', number | null> & { formerAddress: string | null };
@@ -55,11 +55,11 @@ export function addedTo(earlier: CustomerFields, later: CustomerFields): Custome
   const isHeld = (name: string) => !replaced.has(name) && (before.changed?.includes(name) ?? true);
   // What was filled in with a status stays where that status does.
   const isEarlierStatus = isHeld('status');
-  const { beneath: filled = {} } = isEarlierStatus ? before : rest;
+  const { withoutSuggestions: filled = {} } = isEarlierStatus ? before : rest;
   const left = Object.entries(filled).filter(([name]) => !replaced.has(name) && !isHeld(name));
-  const beneath = Object.fromEntries(left);
+  const withoutSuggestions = Object.fromEntries(left);
   const held = Object.entries(earlier).filter(
-    ([name]) => isHeld(STANDS_FOR[name] ?? name) || (isEarlierStatus && name in beneath),
+    ([name]) => isHeld(STANDS_FOR[name] ?? name) || (isEarlierStatus && name in withoutSuggestions),
   );
   const photos = before.sitePhotos
     ? withListChange(readSitePhotos(later.site_photos), before.sitePhotos, String)
@@ -68,7 +68,7 @@ export function addedTo(earlier: CustomerFields, later: CustomerFields): Custome
     ...before,
     ...rest,
     changed: before.changed && [...new Set([...before.changed, ...changed])],
-    beneath,
+    withoutSuggestions,
     sitePhotos: before.sitePhotos && {
       added: joined(before.sitePhotos.added, sitePhotos.added),
       removed: joined(before.sitePhotos.removed, sitePhotos.removed),
@@ -82,7 +82,7 @@ export function addedTo(earlier: CustomerFields, later: CustomerFields): Custome
   const { lastSavedAt } = later;
   return {
     ...later,
-    ...(isEarlierStatus && rest.beneath),
+    ...(isEarlierStatus && rest.withoutSuggestions),
     ...Object.fromEntries(held),
     site_photos: writeSitePhotos(photos),
     draft_rest,

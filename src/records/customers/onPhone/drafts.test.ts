@@ -123,12 +123,12 @@ it.each([
   ['contract_date', '2025-03-01', {}],
 ])(
   'of a renewal in a draft, a later one that changes the %s leaves the contract of %s',
-  (name, day, beneath) => {
+  (name, day, withoutSuggestions) => {
     const files = { bills: [], contracts: [], hasNewNote: false };
-    const renewal = { changed: ['status'], beneath: { contract_date: '2025-03-01' }, ...files };
+    const renewal = { changed: ['status'], withoutSuggestions: { contract_date: '2025-03-01' }, ...files };
     const later = { contract_date: '2025-03-01', draft_rest: { changed: [name], ...files } };
     const both = addedTo({ contract_date: '2026-12-29', draft_rest: renewal }, later);
-    expect([both.contract_date, draftRest(both).beneath]).toEqual([day, beneath]);
+    expect([both.contract_date, draftRest(both).withoutSuggestions]).toEqual([day, withoutSuggestions]);
   },
 );
 

@@ -4,7 +4,7 @@ import type { CustomerFile } from '@/records/base/types';
 import { type DraftRest, saveDraftCustomer } from '@/records/customers';
 import { keptAddresses } from '@/records/files/keptFiles';
 
-import { type CustomerForm, draftFrom, type FormChanges } from '../customerFormState';
+import { type CustomerForm, draftFrom } from '../customerFormState';
 import { type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
@@ -22,28 +22,25 @@ function placeIn(form: CustomerForm): DraftRest['place'] {
 interface DraftOrder extends FormChange {
   /** The day of the visit was chosen, or came with the draft. */
   isDated: boolean;
-  /** What stood in the fields that the form has filled in by itself. */
-  beneath: FormChanges;
+  withoutSuggestions: CustomerForm;
 }
 
 /** Keeps an unfinished form on the phone. Fails when it could not be stored. */
-export async function saveCustomerFormDraft(
-  { form: given, untouched, edited, hasPlanned, isDated, beneath }: DraftOrder,
-  origin: FormOrigin,
-): Promise<void> {
-  const form = { ...given, sitePhotos: await keptAddresses(given.sitePhotos) };
-  const plain = { ...form, ...beneath };
-  const change = { form, untouched, edited, hasPlanned };
+export async function saveCustomerFormDraft(order: DraftOrder, origin: FormOrigin): Promise<void> {
+  const photos = { sitePhotos: await keptAddresses(order.form.sitePhotos) };
+  const change = { ...order, form: { ...order.form, ...photos } };
+  const withoutSuggestions = { ...order.withoutSuggestions, ...photos };
+  const { form, edited, hasPlanned, isDated } = change;
   const { sitePhotos, bills, contracts } = fileChanges(change);
   const hasOwnDay = isDated || isNewNote(change) || sitePhotos.added.length > 0;
   const draft_rest: DraftRest = {
     ...origin,
     visitDate: hasOwnDay ? form.visitDate : undefined,
     ...(edited?.changed && !edited.isNew
-      ? { changed: Object.keys(recordChanges({ ...change, form: plain })), sitePhotos }
+      ? { changed: Object.keys(recordChanges({ ...change, form: withoutSuggestions })), sitePhotos }
       : { place: placeIn(form) }),
     status: edited?.status,
-    beneath: changedFields(draftFrom(plain), draftFrom(form)),
+    withoutSuggestions: changedFields(draftFrom(withoutSuggestions), draftFrom(form)),
     bills: await kept(bills.added),
     contracts: await kept(contracts.added),
     removed: [...bills.removed, ...contracts.removed].map(({ id }) => id),
