@@ -30,62 +30,62 @@ export interface DraftRest {
 
 export const draftRest = ({ draft_rest }: CustomerFields): Partial<DraftRest> => draft_rest ?? {};
 
-/** Fields of a draft that stand for one of another name. */
-const STANDS_FOR: Readonly<Record<string, string>> = {
-  draft_intended_status: 'status',
-  custom_region: 'route',
+/** What a draft holds of a changed field beside that itself. */
+const BELONGING: Readonly<Record<string, readonly string[]>> = {
+  status: ['draft_intended_status'],
+  route: ['custom_region'],
+  // Another address is another place.
+  address: ['latitude', 'longitude'],
 };
 
-const POSITION = ['latitude', 'longitude'];
+const picked = (fields: CustomerFields, names: readonly string[]): CustomerFields =>
+  Object.fromEntries(names.filter((name) => name in fields).map((name) => [name, fields[name]]));
+
+/** What the user has changed in a draft: all of it where it doesn't tell, as one out of an older backup. */
+function enteredIn(draft: CustomerFields): CustomerFields {
+  const { changed = Object.keys(draft) } = draftRest(draft);
+  return picked(
+    draft,
+    changed.flatMap((name) => [name, ...(BELONGING[name] ?? [])]),
+  );
+}
 
 const joined = <Item>(one: readonly Item[] = [], other: readonly Item[] = []): Item[] => [...one, ...other];
 
 /**
- * A later draft of a customer that has one already: it adds its changes to those, and shows the rest of the customer as it
- * is by now.
+ * A later draft of a customer that has one already: the customer as it is by now, with what the user has entered in either. Of
+ * what the form has filled in by itself stays what came with the status that stays.
  */
 export function addedTo(earlier: CustomerFields, later: CustomerFields): CustomerFields {
-  const [before, rest] = [draftRest(earlier), draftRest(later)];
-  const { changed, sitePhotos = { added: [], removed: [] } } = rest;
-  if (!changed) return later;
-  const replaced = new Set(changed);
-  // Another address is another place.
-  if (replaced.has('address')) POSITION.forEach((name) => replaced.add(name));
-  // A draft that names no changed fields has still to write all of them.
-  const isHeld = (name: string) => !replaced.has(name) && (before.changed?.includes(name) ?? true);
-  // What was filled in with a status stays where that status does.
-  const isEarlierStatus = isHeld('status');
-  const { withoutSuggestions: filled = {} } = isEarlierStatus ? before : rest;
-  const left = Object.entries(filled).filter(([name]) => !replaced.has(name) && !isHeld(name));
-  const withoutSuggestions = Object.fromEntries(left);
-  const held = Object.entries(earlier).filter(
-    ([name]) => isHeld(STANDS_FOR[name] ?? name) || (isEarlierStatus && name in withoutSuggestions),
-  );
-  const photos = before.sitePhotos
-    ? withListChange(readSitePhotos(later.site_photos), before.sitePhotos, String)
-    : withListChange(readSitePhotos(earlier.site_photos), sitePhotos, String);
+  const [before, after] = [draftRest(earlier), draftRest(later)];
+  if (!after.changed) return later;
+  const entered = { ...enteredIn(earlier), ...enteredIn(later) };
+  const withoutSuggestions = { ...later, ...after.withoutSuggestions, ...entered };
+  const isEarlierStatus = 'status' in enteredIn(earlier) && !after.changed.includes('status');
+  const suggesting = isEarlierStatus ? earlier : later;
+  const suggested = Object.keys(draftRest(suggesting).withoutSuggestions ?? {});
+  const photos = before.sitePhotos ?? { added: readSitePhotos(earlier.site_photos), removed: [] };
   const draft_rest: Partial<DraftRest> = {
     ...before,
-    ...rest,
-    changed: before.changed && [...new Set([...before.changed, ...changed])],
-    withoutSuggestions,
-    sitePhotos: before.sitePhotos && {
-      added: joined(before.sitePhotos.added, sitePhotos.added),
-      removed: joined(before.sitePhotos.removed, sitePhotos.removed),
+    ...after,
+    changed: before.changed && joined(before.changed, after.changed),
+    withoutSuggestions: picked(withoutSuggestions, suggested),
+    sitePhotos: {
+      added: joined(photos.added, after.sitePhotos?.added),
+      removed: joined(photos.removed, after.sitePhotos?.removed),
     },
-    bills: joined(before.bills, rest.bills),
-    contracts: joined(before.contracts, rest.contracts),
-    removed: joined(before.removed, rest.removed),
-    hasNewNote: before.hasNewNote === true || rest.hasNewNote === true,
-    hasPlanned: before.hasPlanned === true || rest.hasPlanned === true,
+    bills: joined(before.bills, after.bills),
+    contracts: joined(before.contracts, after.contracts),
+    removed: joined(before.removed, after.removed),
+    hasNewNote: before.hasNewNote === true || after.hasNewNote === true,
+    hasPlanned: before.hasPlanned === true || after.hasPlanned === true,
   };
-  const { lastSavedAt } = later;
   return {
-    ...later,
-    ...(isEarlierStatus && rest.withoutSuggestions),
-    ...Object.fromEntries(held),
-    site_photos: writeSitePhotos(photos),
+    ...withoutSuggestions,
+    ...picked(suggesting, suggested),
+    ...entered,
+    site_photos: writeSitePhotos(withListChange(readSitePhotos(later.site_photos), photos, String)),
     draft_rest,
-    lastSavedAt,
+    lastSavedAt: later.lastSavedAt,
   };
 }

@@ -118,19 +118,18 @@ it.each([
 });
 
 it.each([
-  ['phone', '2026-12-29', { contract_date: '2025-03-01' }],
-  ['status', '2025-03-01', {}],
-  ['contract_date', '2025-03-01', {}],
-])(
-  'of a renewal in a draft, a later one that changes the %s leaves the contract of %s',
-  (name, day, withoutSuggestions) => {
-    const files = { bills: [], contracts: [], hasNewNote: false };
-    const renewal = { changed: ['status'], withoutSuggestions: { contract_date: '2025-03-01' }, ...files };
-    const later = { contract_date: '2025-03-01', draft_rest: { changed: [name], ...files } };
-    const both = addedTo({ contract_date: '2026-12-29', draft_rest: renewal }, later);
-    expect([both.contract_date, draftRest(both).withoutSuggestions]).toEqual([day, withoutSuggestions]);
-  },
-);
+  ['phone', '2026-12-29'],
+  ['status', '2025-03-01'],
+  ['contract_date', '2025-03-01'],
+])('of a renewal in a draft, a later one that changes the %s leaves the contract of %s', (name, day) => {
+  const draft = { status: '暂存', contract_date: '2025-03-01' };
+  const rest = { bills: [], contracts: [], hasNewNote: false };
+  const renewal = { ...rest, changed: ['status'], withoutSuggestions: { contract_date: '2025-03-01' } };
+  const later = { ...draft, draft_rest: { ...rest, changed: [name] } };
+  const both = addedTo({ ...draft, contract_date: '2026-12-29', draft_rest: renewal }, later);
+  expect(both.contract_date).toBe(day);
+  expect({ ...both, ...draftRest(both).withoutSuggestions }).toMatchObject(draft);
+});
 
 it('a later draft keeps what an older version has stored of the first', () => {
   const draft_rest = { bills: [], contracts: [], hasNewNote: false, changed: ['phone'] };
