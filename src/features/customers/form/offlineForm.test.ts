@@ -485,6 +485,19 @@ describe('a draft', () => {
     expect(fields.current()).toMatchObject({ ...planned, ...changed });
   });
 
+  it('keeps the day of its note when another adds a phone number later', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
+    const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
+    const [first, second] = [await edit(id), await edit(id)];
+    first.fields.change({ content: '看了配电房' });
+    await first.session.saveDraft();
+    vi.setSystemTime(new Date('2026-03-05T08:00'));
+    second.fields.change({ phone: '13800138000' });
+    await second.session.saveDraft();
+    await (await editDraftOf(id)).session.save();
+    expect(await getLocalVisits(id)).toMatchObject([{ visitDate: '2026-03-04', content: '看了配电房' }]);
+  });
+
   it('without a note or photo is of the day on which it is finished', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
     const first = openFormForTests();

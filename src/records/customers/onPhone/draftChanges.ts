@@ -1,5 +1,6 @@
 import type { ListChange } from '@/records/base/changes';
 import { withListChange } from '@/records/base/changes';
+import { givenFields } from '@/records/base/fields';
 import { readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFields, CustomerFile } from '@/records/base/types';
 
@@ -67,7 +68,7 @@ export function addedTo(earlier: CustomerFields, later: CustomerFields): Custome
   const photos = before.sitePhotos ?? { added: readSitePhotos(earlier.site_photos), removed: [] };
   const draft_rest: Partial<DraftRest> = {
     ...before,
-    ...after,
+    ...givenFields(after),
     changed: before.changed && joined(before.changed, after.changed),
     withoutSuggestions: picked(withoutSuggestions, suggested),
     sitePhotos: {
