@@ -30,7 +30,7 @@ interface Kept<Params> {
   params: Params;
   entered: FormChanges;
   suggested: FormChanges;
-  /** The fields of both, as they were filled in. */
+  /** The fields of both and the status, as they were filled in. */
   untouched: FormChanges;
   lists: Record<PickedList, { added: ListEntry[]; removed: string[] }>;
   /** The camera or the gallery was open for this list. */
@@ -129,7 +129,7 @@ export class Interruption<Params> {
       }
       const { visitDate } = form;
       const texts = besides(entered, { ...lists, visitDate });
-      const names = Object.keys({ ...texts, ...suggested }) as (keyof FormChanges)[];
+      const names = Object.keys({ ...texts, ...suggested, status: form.status }) as (keyof FormChanges)[];
       const kept: Kept<Params> = {
         params: this.params,
         entered: { ...texts, visitDate },
@@ -174,7 +174,7 @@ export class Interruption<Params> {
       const { visitDate, ...texts } = kept.entered;
       const entered = besides(texts, newer);
       fields.change(entered);
-      if (entered.status) fields.suggest(besides(kept.suggested, newer));
+      if (!newer.status) fields.suggest(besides(kept.suggested, newer));
       for (const list of LISTS) {
         const { added, removed } = kept.lists[list];
         const move = list === 'sitePhotos' ? this.form.restored : backInCache;

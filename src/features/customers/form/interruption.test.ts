@@ -144,6 +144,17 @@ it.each<[string, (form: Form) => Promise<unknown>]>([
   expect((await (await app()).open()).fields.entered).toEqual({});
 });
 
+it('the follow-up of a status that was tried and taken back outlives the app’s end', async () => {
+  const { session, fields } = await first.open();
+  fields.change({ shopSignName: '天山酒店' });
+  for (const status of ['有意向', '待跟进']) session.chooseStatus(status);
+  const { followUpDate, followUpTime } = fields.current();
+  expect(followUpDate).not.toBe('');
+  await session.interrupt();
+  await restartApp();
+  expect((await (await app()).open()).fields.current()).toMatchObject({ followUpDate, followUpTime });
+});
+
 it('what was photographed and noted before it has a name outlives the end of the session', async () => {
   const { session, fields } = await first.open();
   fields.change({ content: '变压器在后院', sitePhotos: [await first.picture('door.jpg')] });
