@@ -498,6 +498,17 @@ describe('a draft', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ visitDate: '2026-03-04', content: '看了配电房' }]);
   });
 
+  it('keeps its note when another brings one, too', async () => {
+    const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
+    for (const content of ['看了配电房', '报价0.33']) {
+      const { session, fields } = await edit(id);
+      fields.change({ content });
+      await session.saveDraft();
+    }
+    await (await editDraftOf(id)).session.save();
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '看了配电房\n报价0.33' }]);
+  });
+
   it('without a note or photo is of the day on which it is finished', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
     const first = openFormForTests();

@@ -1,6 +1,7 @@
 import type { ListChange } from '@/records/base/changes';
 import { withListChange } from '@/records/base/changes';
 import { givenFields } from '@/records/base/fields';
+import { withoutSealed } from '@/records/base/sealedText';
 import { readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFields, CustomerFile } from '@/records/base/types';
 
@@ -60,7 +61,10 @@ const joined = <Item>(one: readonly Item[] = [], other: readonly Item[] = []): I
 export function addedTo(earlier: CustomerFields, later: CustomerFields): CustomerFields {
   const [before, after] = [draftRest(earlier), draftRest(later)];
   if (!after.changed) return later;
-  const entered = { ...enteredIn(earlier), ...enteredIn(later) };
+  // Who notes another visit has not taken the first one back.
+  const areNoted = before.hasNewNote && after.hasNewNote;
+  const notes = areNoted && { remark: `${withoutSealed(earlier).remark}\n${later.remark}` };
+  const entered = { ...enteredIn(earlier), ...enteredIn(later), ...notes };
   const withoutSuggestions = { ...later, ...after.withoutSuggestions, ...entered };
   const isEarlierStatus = 'status' in enteredIn(earlier) && !after.changed.includes('status');
   const suggesting = isEarlierStatus ? earlier : later;
