@@ -238,6 +238,11 @@ it.each([
   ['现在是国能售电签的', '竞品已签约'],
   ['合同已续签一年', '我方已签约'],
   ['能不能签约，等通知', undefined],
+  ['合同签了没有？', undefined],
+  ['王总问，签了吗', undefined],
+  ['天山酒店，是否签约：否', undefined],
+  ['如果签了合同，能不能退', undefined],
+  ['去晚了，已经跟别人签了', '竞品已签约'],
 ])('tells in %s a signature from one that is still to come', (text, status) =>
   expect(recognised(text).changes.status).toBe(status),
 );

@@ -5,17 +5,19 @@ import { parseSmartDate } from './datePhrases';
 
 /**
  * What a chat message tells of the customer's status. A contract that it names counts as signed, unless its clause
- * denies or plans one, or a day or time to come stands before it.
+ * denies, plans or asks about one, or a day or time to come stands before it.
  */
 
 const CLAUSE_ENDS = /[，,。；;！!？?\s]+/;
 const TO_COME = '[明后][天日早晚]|[明后]年(?!的?合同)|年后|元旦|春节|下个?(?:周|星期|礼拜|月)|今晚|改天';
 /** 等他签, 别家找他签, but not 等了两个月终于签了; 价格合适就签约, but not 当场就签约了 */
 const UNSIGNED =
-  '没|未|不|拒绝|要|准备|打算|计划|争取|可以|愿意|同意|答应|谈(?=[签合])|找他|(?:想|等|考虑)(?!了)|' +
+  '没|未|不|如果|拒绝|要|准备|打算|计划|争取|可以|愿意|同意|答应|谈(?=[签合])|找他|(?:想|等|考虑)(?!了)|' +
   '[快能](?=签)|[就再](?=签(?:约|合同)(?!了))';
+/** 合同签了吗, 签约：否, 签了没有 */
+const ASKED = '签.*(?:吗|否|没有?)$';
 /** 还没签约, 准备签合同, 明天把合同签了, but not 中等学校已签约 */
-const NOT_YET = new RegExp(`(?:${UNSIGNED}|${TO_COME})(?:(?!已).){0,8}?(?:签|合作)`);
+const NOT_YET = new RegExp(`(?:${UNSIGNED}|${TO_COME})(?:(?!已).){0,8}?(?:签|合作)|${ASKED}`);
 /** 明天上午10点，去天山酒店 签合同, but not 12月5日签了合同 */
 const DUE = new RegExp(
   `(?:${TO_COME}|(?<!上)周[一二三四五六日末]|[月年]底|[\\d一二两三四五六七八九十][点日号](?![院楼]))(?:(?![已昨刚])[^。；;！!？?])*?签(?:约|合同)(?![了成])`,
@@ -33,7 +35,7 @@ const SIGNED_AGAIN = new RegExp(
   `${SIGNED_NOW.source}|已经?续[签约]|续[签约](?:合同)?(?:[了好完]|成功)|又签了|(?:^|[:：])已签约$`,
 );
 const COMPETITOR =
-  /竞品|(?:其他|其它|别的|另一)(?:售电|公司|家)|别家|(?<!我们)售电(?:公司)?签|[跟和与](?:国网|国家电网|供电.*签)/;
+  /竞品|(?:其他|其它|别的|另一)(?:售电|公司|家)|别家|(?<!我们)售电(?:公司)?签|[跟和与被](?:别人(?!一)|国网|国家电网|供电.*签)/;
 /** 别家的客户, but not 这家客户在等别家报价 */
 const OF_COMPETITOR = /签|合作|合同|在用|用的|(?:竞品|别家|公司)的?老?客户/;
 
