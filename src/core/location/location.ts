@@ -12,7 +12,7 @@ import { distanceOf, reachOf } from './spots';
 export interface UserLocation extends Coordinates {
   /** Metres; absent when the device did not say. */
   accuracy?: number;
-  /** How far away the phone may be by now, in metres: of a position older than a minute, perhaps of the customer before. */
+  /** Of a position older than a minute, perhaps of the customer before: how many metres away the phone may be by now. */
   reach?: number;
   /** No position could be had: this is a fixed point of the sales area. */
   isFallback?: boolean;

@@ -118,7 +118,7 @@ export const placeWaiting = sharedRun(async () => {
     for (const { id, place } of await readUnplaced<Place>())
       if (await placeNow(id, place)) await dropUnplaced(id);
     const isAnybodyLeft = (await readUnplaced()).length > 0;
-    // Whose save has arrived meanwhile was looked up too soon, and needs a run of its own at once.
+    // A customer whose save has arrived meanwhile was looked up too soon, and needs another run at once.
     placeWaiting.forget();
     if (isAnybodyLeft) onNextSent(placeWaiting, run);
   } catch (error) {

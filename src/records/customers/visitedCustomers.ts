@@ -177,7 +177,8 @@ function saveOnPhone(
       const before = list.find((customer) => customer.id === id);
       if (!before) return list;
       const changed = patched(before, fields);
-      // What a draft has planned was agreed on with its visit, however long it has waited since.
+      // The first visit of a new customer settles the day that was only suggested. Agreed on as late as now, when the draft
+      // is finished, that day would be overdue at once.
       const customer = fields.isDraft === false ? withValueTime(changed, 'follow_up_date', 0) : changed;
       saved.customer = customer;
       return list.map((other) => (other === before ? after(customer, entries) : other));

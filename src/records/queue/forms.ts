@@ -36,7 +36,7 @@ async function questionOf(looking: ReturnType<Doubt>, patienceMs: number) {
 
 /**
  * On a slow line the form closes while doubles are still looked for. Sent before that has ended, the new customer would be
- * found as his own double: so his record's turn is taken until then, which holds up who sends him, and not the form.
+ * found as his own double: so his record's turn is taken until then. That holds back the sending, not the form.
  */
 const endDoubt = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promise<void> =>
   inRecordTurn(id, async () => {

@@ -2,7 +2,7 @@ import type { Range } from '@e965/xlsx';
 
 import { type Cell, cellDigits, EMPTY_CELL, isFilled, isFooter } from './cells';
 
-/** What merged cells mean in the lists of offices. */
+/** Offices merge cells for headings, for titles that belong together, and for what holds for several lines. */
 
 /** "门头名称", "联系人", "用电户号(必填)", "详细地址", "客户状态", "合同到期日期": what holds for each line. */
 const TITLE =
@@ -13,44 +13,44 @@ const titleIn = (cell: Cell): string => cellDigits(cell).replace(/[\s*＊:：]|[
 
 export function applyMerges(rows: Cell[][], merges: readonly Range[]): void {
   const wide = merges.filter(({ s: first, e: last }) => last.c > first.c && isAlone(rows[first.r], first.c));
-  const isHeader = (row: readonly Cell[], at: number) =>
+  const hasTitles = (row: readonly Cell[], at: number) =>
     row.some((cell) => TITLE.test(titleIn(cell))) && !wide.some(({ s: first }) => first.r === at);
-  const header = rows.findIndex(isHeader);
-  if (header < 0) return;
-  joinTitles(rows, merges, header);
-  markHeadings(rows, wide, header);
-  fillLines(rows, merges, header);
+  const titlesAt = rows.findIndex(hasTitles);
+  if (titlesAt < 0) return;
+  joinTitles(rows, merges, titlesAt);
+  markHeadings(rows, wide, titlesAt);
+  fillLines(rows, merges, titlesAt);
 }
 
 const isAlone = (row: readonly Cell[] = [], column: number): boolean =>
   row.every((cell, at) => isFilled(cell) === (at === column)) && row.length > column;
 
 /** A customer's name may be merged, too, over two columns that have one title. */
-function markHeadings(rows: readonly Cell[][], wide: readonly Range[], header: number): void {
+function markHeadings(rows: readonly Cell[][], wide: readonly Range[], titlesAt: number): void {
   for (const { s: first, e: last } of wide) {
     const row = rows[first.r]!;
-    const titles = rows[header]!.slice(first.c, last.c + 1).filter(isFilled);
+    const titles = rows[titlesAt]!.slice(first.c, last.c + 1).filter(isFilled);
     if (titles.length > 1) row[first.c] = { ...row[first.c]!, isHeading: true };
   }
 }
 
 /** "联系方式" may stand over "联系人" and "电话", beside "客户名称" that is as high as both. */
-function joinTitles(rows: Cell[][], merges: readonly Range[], header: number): void {
-  const isOfTwoRows = merges.some(({ s: first, e: last }) => first.r === header && last.r === header + 1);
+function joinTitles(rows: Cell[][], merges: readonly Range[], titlesAt: number): void {
+  const isOfTwoRows = merges.some(({ s: first, e: last }) => first.r === titlesAt && last.r === titlesAt + 1);
   if (!isOfTwoRows) return;
-  const [above, below] = [rows[header]!, rows[header + 1] ?? []];
+  const [above, below] = [rows[titlesAt]!, rows[titlesAt + 1] ?? []];
   const width = Math.max(above.length, below.length);
-  const titleAt = (column: number) => [below[column], above[column]].find((cell) => cell && isFilled(cell));
-  rows[header] = Array.from({ length: width }, (_, column) => titleAt(column) ?? EMPTY_CELL);
-  rows[header + 1] = [];
+  const titleOf = (column: number) => [below[column], above[column]].find((cell) => cell && isFilled(cell));
+  rows[titlesAt] = Array.from({ length: width }, (_, column) => titleOf(column) ?? EMPTY_CELL);
+  rows[titlesAt + 1] = [];
 }
 
 /**
  * Offices merge the cells of a village's address over all who live there, and a landlord's name and contract over his shops:
  * each of these lines has it. A merged amount or remark may mean all of them together, and stays in the first.
  */
-function fillLines(rows: readonly Cell[][], merges: readonly Range[], header: number): void {
-  const titles = rows[header]!.map(titleIn);
+function fillLines(rows: readonly Cell[][], merges: readonly Range[], titlesAt: number): void {
+  const titles = rows[titlesAt]!.map(titleIn);
   // The merged cells often reach below the last customer, over lines that are numbered at most.
   const tells = (cell: Cell, column: number) => isFilled(cell) && !LINE_NUMBER.test(titles[column] ?? '');
   // Under a landlord's meters his subtotal may stand: with his name it would pass for one more.
@@ -58,11 +58,11 @@ function fillLines(rows: readonly Cell[][], merges: readonly Range[], header: nu
     const first = row.find(isFilled);
     return first?.isHeading || isFooter(cellDigits(first));
   };
-  const lines = rows.map((row, at) => (at > header && row.some(tells) && !isOfOthers(row) ? row : null));
+  const lines = rows.map((row, at) => (at > titlesAt && row.some(tells) && !isOfOthers(row) ? row : null));
 
   for (const { s: first, e: last } of merges) {
     const cell = rows[first.r]?.[first.c];
-    if (first.r <= header || !cell || !TITLE.test(titles[first.c] ?? '')) continue;
+    if (first.r <= titlesAt || !cell || !TITLE.test(titles[first.c] ?? '')) continue;
     for (const row of lines.slice(first.r + 1, last.r + 1)) {
       if (!row || isFilled(row[first.c] ?? EMPTY_CELL)) continue;
       while (row.length < first.c) row.push(EMPTY_CELL);

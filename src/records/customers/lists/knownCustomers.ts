@@ -80,7 +80,7 @@ export function knownAmong(
 
   const listedPairs = pairs.filter(isListed);
   mostAlikeFirst(listedPairs).forEach(take);
-  // Who was merged has the lines of both, and of two whom a list names alike the user may have deleted one. So as many lines
+  // A merged customer has the lines of both. Of two whom a list names alike, the user may have deleted one. So as many lines
   // are known as earlier lists had.
   const earlier = grouped(listed, ({ line }) => line);
   for (const pair of listedPairs) {

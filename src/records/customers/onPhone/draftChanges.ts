@@ -16,7 +16,7 @@ export interface DraftRest {
   status?: string;
   /** Names of the fields that the user has changed of a customer that exists. */
   changed?: readonly string[];
-  /** The fields that the form has filled in by itself, as they are without that. */
+  /** What would stand in the fields that the form has filled in by itself. */
   withoutSuggestions?: CustomerFields;
   sitePhotos?: ListChange<string>;
   /** Of a new customer: how the position was found, which the customer's own fields don't tell. */
@@ -32,7 +32,7 @@ export interface DraftRest {
 
 export const draftRest = ({ draft_rest }: CustomerFields): Partial<DraftRest> => draft_rest ?? {};
 
-/** What a draft holds of a changed field beside that itself. */
+/** Further fields of a draft that belong to a changed one. */
 const BELONGING: Readonly<Record<string, readonly string[]>> = {
   status: ['draft_intended_status'],
   route: ['custom_region'],
@@ -55,8 +55,8 @@ function enteredIn(draft: CustomerFields): CustomerFields {
 const joined = <Item>(one: readonly Item[] = [], other: readonly Item[] = []): Item[] => [...one, ...other];
 
 /**
- * A later draft of a customer that has one already: the customer as it is by now, with what the user has entered in either. Of
- * what the form has filled in by itself stays what came with the status that stays.
+ * A later draft of a customer that has one already: the customer as it is by now, with what the user has entered in either.
+ * What the form has filled in with a status stays if that status does.
  */
 export function addedTo(earlier: CustomerFields, later: CustomerFields): CustomerFields {
   const [before, after] = [draftRest(earlier), draftRest(later)];
