@@ -259,6 +259,7 @@ it.each([
   ['到期未续约', '老合同到期续签了', '我方已签约'],
   ['我方已签约', '已续签合同，价格0.35', '我方已签约'],
   ['我方已签约', '续签的事他要和老板商量', undefined],
+  ['我方已签约', '签了三年，对绿电也感兴趣', undefined],
   ['竞品已签约', '打了电话，已续签两年', undefined],
   ['竞品已签约', '终于签下来了', '我方已签约'],
 ])('knows for a customer who is %s whether this is another signature: %s', (before, text, status) =>

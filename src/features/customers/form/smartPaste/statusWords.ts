@@ -64,6 +64,8 @@ export function statusIn(message: string, form: CustomerForm, now: Date): string
     return SIGNED_ELSEWHERE;
   const signature = signatureOf(form);
   if (contracts.some((clause) => signature.test(clause))) return SIGNED_WITH_US;
+  // 签了三年，对绿电也感兴趣: pasted a second time, the wish must not take the signature back.
+  if (form.status === SIGNED_WITH_US) return undefined;
 
   const said = message.replace(OPEN, ' ');
   const wishes = said.replace(REFUSAL, ' ');
