@@ -34,14 +34,17 @@ function markHeadings(rows: readonly Cell[][], wide: readonly Range[], titlesAt:
   }
 }
 
-/** "联系方式" may stand over "联系人" and "电话", beside "客户名称" that is as high as both. */
+/** "联系方式" may stand over "联系人" and "电话", beside "客户名称" that is as high as both. Under "月用量" may stand its unit. */
 function joinTitles(rows: Cell[][], merges: readonly Range[], titlesAt: number): void {
-  const isOfTwoRows = merges.some(({ s: first, e: last }) => first.r === titlesAt && last.r === titlesAt + 1);
-  if (!isOfTwoRows) return;
+  const ofTitles = merges.filter(({ s: first }) => first.r === titlesAt);
+  if (!ofTitles.some(({ e: last }) => last.r === titlesAt + 1)) return;
   const [above, below] = [rows[titlesAt]!, rows[titlesAt + 1] ?? []];
-  const width = Math.max(above.length, below.length);
-  const titleOf = (column: number) => [below[column], above[column]].find((cell) => cell && isFilled(cell));
-  rows[titlesAt] = Array.from({ length: width }, (_, column) => titleOf(column) ?? EMPTY_CELL);
+  const isOverSeveral = (column: number) =>
+    ofTitles.some(({ s: first, e: last }) => last.c > first.c && first.c <= column && column <= last.c);
+  rows[titlesAt] = Array.from({ length: Math.max(above.length, below.length) }, (_, column) => {
+    const title = below[column] ?? EMPTY_CELL;
+    return isOverSeveral(column) && isFilled(title) ? title : (above[column] ?? EMPTY_CELL);
+  });
   rows[titlesAt + 1] = [];
 }
 
