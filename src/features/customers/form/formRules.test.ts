@@ -69,6 +69,13 @@ it.each<[string, today: string, stored: FormChanges, entered: FormChanges[], ren
   ['renews early', '2026-10-05', CONTRACT, [until('2027-12-31')], '2027-11-01'],
   ['renews late', '2027-01-05', CONTRACT, [until('2027-12-31')], '2027-11-01'],
   [
+    'renews on the day in the new year that was planned for it',
+    '2027-01-04',
+    { ...until('2026-12-31'), ...renewedOn('2027-01-04') },
+    [until('2027-12-31')],
+    '2027-11-01',
+  ],
+  [
     'has chosen a wrong end first',
     '2027-01-05',
     CONTRACT,

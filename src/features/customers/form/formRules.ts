@@ -156,7 +156,7 @@ function renewalBefore(expiryDate: string, today = todayKey()): string {
 
 /**
  * With another end of the contract comes another renewal, unless the user has planned one here. The stored one stays where
- * it is still to come in the year before that end: any other was for a former contract.
+ * it is still to come in the year before that end: any other was for a former contract, as that of today is for who renews.
  */
 export function chosenEnd(end: string, fields: FormFields): FormChanges {
   const { contractExpiryDate: former, renewalDate } = fields.withoutSuggestions;
@@ -165,7 +165,7 @@ export function chosenEnd(end: string, fields: FormFields): FormChanges {
   const isPlanned = ![stored, renewalBefore(former)].includes(renewalDate);
   if (isPlanned || end === fields.current().contractExpiryDate) return { contractExpiryDate: end };
   const yearBefore = `${Number(end.slice(0, 4)) - 1}${end.slice(4)}`;
-  const stays = stored > yearBefore && stored >= todayKey() && stored <= end;
+  const stays = stored > yearBefore && stored > todayKey() && stored <= end;
   return { contractExpiryDate: end, renewalDate: stays ? stored : renewalBefore(end) };
 }
 
