@@ -77,6 +77,14 @@ function volume(cell: Cell | undefined): string {
   return usage === null ? text : digitsOf(wan ? usage : usage / 10_000);
 }
 
+/** "0.36元/度" → "0.36" */
+function amount(cell: Cell | undefined): string {
+  const text = cellDigits(cell);
+  const [, figure] = /^([\d.,，]+)\s*(?:元(?:\/(?:度|千瓦时|kwh))?|%)$/i.exec(text) ?? [];
+  const value = leadingNumber(figure);
+  return value === null ? text : digitsOf(value);
+}
+
 const YES = ['是', 'true', '1', '需要', 'yes'];
 
 /** By a field's name, else by its kind. */
@@ -85,6 +93,8 @@ const READERS: Readonly<Record<string, Column['read']>> = {
   monthly_volume: volume,
   pricing_mode: (cell) => normalizePricingMode(cellDigits(cell)),
   position: parseCoord,
+  price: amount,
+  amount,
   day,
   time: (cell) => cellTime(cell) ?? parseSmartTime(cellDigits(cell)) ?? cellDigits(cell),
   flag: (cell) => YES.includes(cellDigits(cell).toLowerCase()),

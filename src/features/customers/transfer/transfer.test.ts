@@ -250,12 +250,13 @@ describe('in the offline edition', () => {
         '详细地址（必填）',
         '月用量（度）',
         '月用电量（万度）',
+        '合同价格',
         '峰价(元/兆瓦时)',
         '爱好',
       ];
       const records = [
-        ['甲', '古丽', '', '13800138001', '人民路1号', '5000', '', '350', '钓鱼'],
-        ['乙', '艾力', '0998-2512345', '13800138002', '人民路2号', '', '12.5', '', ''],
+        ['甲', '古丽', '', '13800138001', '人民路1号', '5000', '', '0.36元/度', '350', '钓鱼'],
+        ['乙', '艾力', '0998-2512345', '13800138002', '人民路2号', '', '12.5', '', '', ''],
       ].map((cells) => Object.fromEntries(titles.map((title, at) => [title, cells[at]!])));
       expect(await importFile(name, await contentAs(name, records))).toMatchObject({
         successCount: 2,
@@ -267,6 +268,7 @@ describe('in the offline edition', () => {
           phone: '13800138001',
           address: '人民路1号',
           monthly_volume: '0.5',
+          contract_price: '0.36',
           peak_price: '',
         },
         { contact_name: '艾力', phone: '0998-2512345', address: '人民路2号', monthly_volume: '12.5' },
