@@ -5,7 +5,7 @@ import { documentFolder, fileInfo } from '@/platform/fileSystem';
 
 import { withMarkedPictures } from '@/records/customers';
 
-import { type BackupData, countOf, EXPORT_MEMBERS, LEAD_MEMBERS, type Member } from '../data/backupData';
+import { type BackupData, countOf, EXPORT_MEMBERS, LAST_MEMBERS, type Member } from '../data/backupData';
 import { asExportData, readLists } from '../data/collecting';
 import { type Gaps, gapsOf } from '../data/gaps';
 import { errorText } from '../failures';
@@ -35,7 +35,7 @@ export async function writeFullBackup(
 ): Promise<FullBackup> {
   const report = reporting(onProgress);
   report(10, '正在收集数据...');
-  const data = await readLists([...ARCHIVE_MEMBERS, ...LEAD_MEMBERS, 'customerFiles'], {
+  const data = await readLists([...ARCHIVE_MEMBERS, ...LAST_MEMBERS, 'customerFiles'], {
     withheld,
     isMarked: true,
     onUnread: (member, error) => console.warn('[exportToZIP]', member, error),

@@ -34,9 +34,9 @@ export const EXPORT_MEMBERS = [
 ] as const;
 
 /** In every backup, last, and only when they are not empty; so is `customerFiles` in an archive. */
-export const LEAD_MEMBERS = ['leadFollowups', 'appointments'] as const;
+export const LAST_MEMBERS = ['leadFollowups', 'appointments', 'listedLines'] as const;
 
-export type Member = (typeof SNAPSHOT_MEMBERS)[number] | (typeof LEAD_MEMBERS)[number] | 'customerFiles';
+export type Member = (typeof SNAPSHOT_MEMBERS)[number] | (typeof LAST_MEMBERS)[number] | 'customerFiles';
 
 export type Lists = { [Name in Member]?: readonly Fields[] | null };
 

@@ -15,6 +15,7 @@ const hasId = ({ id }: Fields) => isPlain(id) && hasValue(id);
 const FURTHER: Partial<Record<Member, (record: Fields) => boolean>> = {
   customers: hasId,
   visits: hasId,
+  listedLines: ({ id, line }) => typeof id === 'string' && typeof line === 'string',
   customerFiles: ({ customerId, kind, files }) =>
     typeof customerId === 'string' &&
     LIST_KINDS.some((known) => known === kind) &&

@@ -6,7 +6,7 @@ import {
   EXPORT_MEMBERS,
   type ExportData,
   FORMAT_VERSION,
-  LEAD_MEMBERS,
+  LAST_MEMBERS,
   type Lists,
   type LocalDataSnapshot,
   type Member,
@@ -59,13 +59,13 @@ export async function readLists(
   return { ...lists, inCalendar: await followUpsInCalendar(lists.customers ?? []), unread, cut };
 }
 
-/** The members that stand last in a file, each only when it holds something. */
-function lastMembers(data: BackupData) {
-  const { leadFollowups, appointments, customerFiles, fileEntries, inCalendar, unread, cut } = data;
-  const last = { leadFollowups, appointments, customerFiles, fileEntries, inCalendar, unread, cut };
-  const members = Object.entries(last);
-  return Object.fromEntries(members.filter(([, value]) => Object.keys(value ?? {}).length > 0)) as BackupData;
-}
+const AT_THE_END = [...LAST_MEMBERS, 'customerFiles', 'fileEntries', 'inCalendar', 'unread', 'cut'] as const;
+
+/** What stands last in a file, each only when it holds something. */
+const lastMembers = (data: BackupData): BackupData =>
+  Object.fromEntries(
+    AT_THE_END.filter((name) => Object.keys(data[name] ?? {}).length > 0).map((name) => [name, data[name]]),
+  );
 
 const listsOf = (data: Lists, members: readonly Member[]): Record<string, readonly Fields[]> =>
   Object.fromEntries(members.map((member) => [member, data[member] ?? []]));
@@ -75,7 +75,7 @@ export async function getAllLocalData(
   withheld?: readonly Member[],
   { isMarked = false } = {},
 ): Promise<LocalDataSnapshot> {
-  const data = await readLists([...SNAPSHOT_MEMBERS, ...LEAD_MEMBERS], {
+  const data = await readLists([...SNAPSHOT_MEMBERS, ...LAST_MEMBERS], {
     withheld,
     isLimited: true,
     isMarked,
@@ -92,7 +92,7 @@ export const asExportData = (data: BackupData, members: readonly Member[]): Expo
 });
 
 export async function collectExportData(): Promise<ExportData> {
-  const data = await readLists([...EXPORT_MEMBERS, ...LEAD_MEMBERS], {
+  const data = await readLists([...EXPORT_MEMBERS, ...LAST_MEMBERS], {
     onUnread: (member, error) => console.warn('[exportToJSON]', member, error),
   });
   return asExportData(data, EXPORT_MEMBERS);

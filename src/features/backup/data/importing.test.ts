@@ -10,10 +10,13 @@ import { sqliteFaults } from '@/platform/sqlite/index.node';
 import { readSitePhotoEntries, readSitePhotos, readStoredList } from '@/records/base/sitePhotos';
 import {
   addLocalVisit,
+  compareWithKnown,
   getLocalVisits,
   patchCustomerFields,
+  readListedLines,
   readLocalCustomersRaw,
   readLocalVisits,
+  rememberLines,
   saveDraftCustomer,
   saveLocalCustomers,
   saveVisitedCustomer,
@@ -102,6 +105,21 @@ it('lets what was edited on either phone win', async () => {
       reminders: [{ content: '改' }],
     });
   }
+});
+
+it.each(MODES)('after %o a list that comes again doubles nobody who was corrected', async (importing) => {
+  const row = { shop_sign_name: '天山超市', phone: '13800000001', address: '喀什市人民西路9号' };
+  await importAllLocalData({ customers: [{ id: 'c', ...row }] });
+  await rememberLines([row], 'list');
+  await updateLocalCustomer('c', { address: '喀什市文化路103号' });
+  const backup = structuredClone(await getAllLocalData());
+  await takeNewPhone();
+  await importing(backup);
+  await importing(backup);
+  const lines = await readListedLines();
+  expect(lines).toHaveLength(1);
+  const { added } = compareWithKnown([{ row }], await readLocalCustomersRaw(), 'list', lines);
+  expect(added).toEqual([]);
 });
 
 it('a draft that was finished on the other phone is a customer here, too', async () => {

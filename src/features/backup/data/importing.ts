@@ -11,7 +11,7 @@ import { countVisitsAgain, idsOfOthersDrafts, isDraftLike, withoutMarks } from '
 import { leadIdsHere, markOutcallDirty } from '@/records/leads';
 
 import { addressesOf, turnAddresses } from './addresses';
-import { type BackupData, EXPORT_MEMBERS, LEAD_MEMBERS, listOf, type Member } from './backupData';
+import { type BackupData, EXPORT_MEMBERS, LAST_MEMBERS, listOf, type Member } from './backupData';
 import { watchEvents } from './calendar';
 import { INVALID_DATA, isImportable } from './check';
 import { isPrivateAddress } from './ownStorage';
@@ -215,7 +215,7 @@ export const mergeLocalData = async (data: BackupData): Promise<ImportStats> =>
 export const appendLocalData = async (data: BackupData): Promise<ImportStats> =>
   carryOut(ordersFor(data, MEMBERS, 'append'));
 
-const LAST: readonly Member[] = [...LEAD_MEMBERS, 'customerFiles'];
+const LAST: readonly Member[] = [...LAST_MEMBERS, 'customerFiles'];
 
 /** An export replaces its stores, also those that it has no list for; only bills are added to. */
 export async function replaceByExport(data: BackupData): Promise<void> {

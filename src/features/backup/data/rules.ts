@@ -180,6 +180,14 @@ export function filledPhoto(present: Fields, record: Fields): Fields {
 export const filledMessage = (present: Fields, { is_read }: Fields): Fields =>
   is_read && !present.is_read ? { ...present, is_read } : present;
 
+/** For the lines of lists, of which a customer may have several. They are not counted. */
+export const addingNewLines: Rule = (local, incoming) => {
+  const keyOfLine = ({ id, line }: Fields) => `${id} ${line}`;
+  const known = new Set(local.map(keyOfLine));
+  const taken = incoming.filter((one) => !known.has(keyOfLine(one)));
+  return { list: [...local, ...taken], taken, stats: statsOf(0, 0) };
+};
+
 /** For lists of bills and contracts: each gains the files whose id is new. They are not counted. */
 export const addingNewFiles: Rule = (local, incoming) => {
   const nameOf = ({ kind, customerId }: Fields) => `${kind} ${customerId}`;

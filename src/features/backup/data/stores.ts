@@ -2,8 +2,11 @@ import { isRecord } from '@/core/lib/json';
 import { mergeLocalMessages, readLocalMessages, saveLocalMessages } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
 import {
+  addListedLines,
   changeLocalCustomers,
+  forgetListedLines,
   prepareRestoredVisits,
+  readListedLines,
   readLocalCustomersRaw,
   readMarkedVisitsOnPhone,
   readVisitsWithMarks,
@@ -45,6 +48,7 @@ import { readLocalBills, saveLocalBills } from '@/records/upkeep/localBills';
 import type { Lists, Member } from './backupData';
 import {
   addingNewFiles,
+  addingNewLines,
   filledMessage,
   filledPhoto,
   incomingWins,
@@ -238,6 +242,20 @@ export const STORES: Readonly<Record<Member, Store>> = {
     limitMs: LIST_MS,
     save: saveLocalAppointments,
     merge: newerByCreation,
+  },
+  /** Without them a list that comes again would double on a new phone whom the user has corrected. */
+  listedLines: {
+    label: '导入名单的记录',
+    read: readListedLines,
+    merge: addingNewLines,
+    append: addingNewLines,
+    prepare:
+      ({ before, taken }) =>
+      async () => {
+        if (!before) await forgetListedLines();
+        await addListedLines((known) => addingNewLines(known as never, taken).taken as never);
+      },
+    isOfflineOnly: true,
   },
   customerFiles: {
     label: '电费账单和合同',
