@@ -133,6 +133,29 @@ it('a draft that was finished on the other phone is a customer here, too', async
   expect(await readLocalCustomersRaw()).toMatchObject([{ isDraft: false, status: '有意向' }]);
 });
 
+it('a draft that was continued on the other phone is continued here, but stays finished', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await importAllLocalData({ customers: [] });
+  await saveDraftCustomer({ shop_sign_name: '天山酒店' });
+  const [draft] = await readLocalCustomersRaw();
+  const finish = () => saveVisitedCustomer(draft!.id, { isDraft: false, status: '有意向' }, []);
+  for (const finishHere of [null, finish]) {
+    await saveLocalCustomers([draft!]);
+    vi.advanceTimersByTime(60_000);
+    await finishHere?.();
+    const here = await readLocalCustomersRaw();
+    await saveLocalCustomers([draft!]);
+    vi.advanceTimersByTime(60_000);
+    await saveDraftCustomer({ ...draft, phone: '13800000001' });
+    const other = structuredClone(await getAllLocalData());
+    await saveLocalCustomers(here);
+    await mergeLocalData(other);
+    const isDraft = !finishHere;
+    expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '13800000001', isDraft }]);
+  }
+});
+
 it('brings together what two phones have changed of one record', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());

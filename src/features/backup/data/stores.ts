@@ -110,7 +110,8 @@ export const STORES: Readonly<Record<Member, Store>> = {
     label: '客户',
     read: readCustomers,
     readOwn: readLocalCustomersRaw,
-    merge: newerWins(),
+    // Drafts tell no other time.
+    merge: newerWins(({ lastSavedAt }) => lastSavedAt),
     prepare: ({ before, list, applyTo }) =>
       before
         ? () => changeLocalCustomers((present) => applyTo(present) as never)
