@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { todayKey } from '@/core/lib/dateKeys';
 import { CardDialog, space, TextField } from '@/ui';
 
-import { typedDayKey } from './agenda';
+import { typedDayKey, typedOver } from './agenda';
 
 type DatePickerModalProps = {
   visible: boolean;
@@ -27,7 +27,10 @@ const PARTS = [
 ];
 
 function DayDialog({ title, value, onConfirm, onCancel }: Omit<DatePickerModalProps, 'visible'>) {
-  const [parts, setParts] = useState(() => (value || todayKey()).split('-'));
+  const [start] = useState(() => value || todayKey());
+  /** By their place; undefined where nothing was typed. */
+  const [typed, setTyped] = useState<(string | undefined)[]>([undefined, undefined, undefined]);
+  const parts = typedOver(start, typed);
   const confirm = () => {
     const [year = '', month = '', day = ''] = parts;
     const key = typedDayKey(year, month, day);
@@ -52,7 +55,7 @@ function DayDialog({ title, value, onConfirm, onCancel }: Omit<DatePickerModalPr
             maxLength={length}
             selectTextOnFocus
             value={parts[at]}
-            onChangeText={(text) => setParts(parts.with(at, text))}
+            onChangeText={(text) => setTyped(typed.with(at, text))}
             wrapperStyle={at === 0 ? styles.year : styles.part}
           />
         ))}

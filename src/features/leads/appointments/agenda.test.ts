@@ -12,6 +12,7 @@ import {
   loadPickerLeads,
   loadReminderItems,
   offeredLeads,
+  typedOver,
 } from './agenda';
 
 const lead = (id: string, name: string) => ({ id, name, customer_name: name, phone: '' });
@@ -46,4 +47,13 @@ it("the picker offers the store's leads, then the copies it lacks, at most 80", 
   expect(offeredLeads(leads, '')).toHaveLength(80);
   expect(leads.slice(0, 2)).toMatchObject([{ name: '新名' }, { name: '第1家' }]);
   expect(offeredLeads(leads, ' 150')).toMatchObject([{ id: '150' }]);
+});
+
+it.each([
+  ['2026-12-31', [undefined, '1', '4'], '2027-1-4'],
+  ['2026-12-31', ['2026', '1', '4'], '2026-1-4'],
+  ['2026-12-31', [undefined, '', '4'], '2026--4'],
+  ['2027-06-10', [undefined, '06', '3'], '2027-06-3'],
+])('over %s, typed %j is the day %s', (start, typed, day) => {
+  expect(typedOver(start, typed).join('-')).toBe(day);
 });

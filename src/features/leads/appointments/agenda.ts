@@ -105,3 +105,16 @@ export function typedDayKey(year: string, month: string, day: string): string | 
   const key = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
   return /^\d{4}-\d{2}-\d{2}$/.test(key) ? key : null;
 }
+
+const HALF_A_YEAR = 6;
+
+/**
+ * Year, month and day as they were typed over those of `start`. Without a typed year a month that lies more than half a
+ * year back is next year's: in December appointments are made for January.
+ */
+export function typedOver(start: string, typed: readonly (string | undefined)[]): string[] {
+  const [year = '', month = '', day = ''] = start.split('-');
+  const [typedYear, typedMonth = month, typedDay = day] = typed;
+  const isNextYear = Number(typedMonth) > 0 && Number(month) - Number(typedMonth) > HALF_A_YEAR;
+  return [typedYear ?? String(Number(year) + Number(isNextYear)), typedMonth, typedDay];
+}
