@@ -50,7 +50,7 @@ export {
 } from './onBackend/waiting';
 export { patchLocalCustomers } from './onPhone/customers';
 export { type DraftRest, draftRest } from './onPhone/draftChanges';
-export { saveDraftCustomer } from './onPhone/drafts';
+export { draftOver, saveDraftCustomer } from './onPhone/drafts';
 export {
   clearCustomerDraft,
   getCustomerDraft,

@@ -207,6 +207,9 @@ const WAITING = {
 const SIGNED = {
   customerStatus: '我方已签约',
   contactName: '刘洋',
+  contactPhone: '13800138000',
+  legalPerson: '马海涛',
+  legalPersonPhone: '13800138008',
   followUpDate: '2027-06-01',
   followUpTime: '16:00',
   pricingMode: 'fixed',
@@ -251,6 +254,29 @@ it.each(['saved', 'kept as a draft and saved later'])(
   },
 );
 
+it('a draft of changes stands over the customer as a colleague has left it by now', async () => {
+  const { name, id, session, fields, colleague } = await openedByTwo();
+  // Who came with a list has no renewal yet: the form suggests one.
+  await colleague({ ...SIGNED, contractExpiryDate: '2026-12-31' });
+  await session.refresh();
+  fields.change({ wechat: 'liu88' });
+  await session.saveDraft();
+  const renewed = {
+    contactPhone: '13800138009',
+    contractExpiryDate: '2028-12-31',
+    renewalDate: '2028-11-01',
+    renewalStatus: '已完成次年续签',
+  };
+  await colleague(renewed);
+  const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
+  const later = openFormForTests({ editId: draft.id });
+  await later.session.load();
+  expect(later.fields.current()).toMatchObject({ phone: '13800138009', wechat: 'liu88' });
+  await later.session.save();
+  expect(later.told).toEqual([expect.stringMatching(/^成功：/)]);
+  expect(await onBackend(name)).toMatchObject({ ...renewed, wechat: 'liu88' });
+});
+
 it.each(['network', 'offline'])('a second draft of a customer adds to the first: %s', async (edition) => {
   storedEntries.set('app_mode', edition);
   const { id } = await addLocalCustomer({
@@ -289,7 +315,7 @@ it.each(['network', 'offline'])('a second draft of a customer adds to the first:
   expect(drafts).toHaveLength(1);
   const { session, fields, told } = openFormForTests({ editId: drafts[0]!.id });
   await session.load();
-  const photos = ['b', 'd', 'c'].map((name) => `/uploads/${name}.jpg`);
+  const photos = ['b', 'c', 'd'].map((name) => `/uploads/${name}.jpg`);
   expect(fields.current()).toMatchObject({ contactName: '刘洋', status: '有意向', sitePhotos: photos });
   await session.save();
   expect(told).toEqual([expect.stringMatching(/^成功：/)]);

@@ -613,9 +613,9 @@ describe('a draft', () => {
     const first = await edit(id);
     first.fields.change({ content: '改了号码' });
     await first.session.saveDraft();
-    await updateLocalCustomer(id, { status: '我方已签约' });
+    await updateLocalCustomer(id, { status: '无意向' });
     await (await editDraftOf(id)).session.save();
-    expect(await getLocalVisits(id)).toMatchObject([{ content: '改了号码', status: '我方已签约' }]);
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '改了号码', status: '无意向' }]);
   });
 
   it('of a signed customer leaves it signed, and changes it once it is finished', async () => {

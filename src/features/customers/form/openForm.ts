@@ -3,11 +3,11 @@ import { changedFields, withListChange } from '@/records/base/changes';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer, CustomerFile } from '@/records/base/types';
-import { type DraftRest, draftRest, getLocalVisits, storedCustomers } from '@/records/customers';
+import { draftOver, type DraftRest, draftRest, getLocalVisits, storedCustomers } from '@/records/customers';
 import { readShownFiles } from '@/records/files/customerFiles';
 import { readLead } from '@/records/leads';
 
-import { type CustomerForm, type FormChanges, newCustomerForm } from './customerFormState';
+import { type CustomerForm, draftFrom, type FormChanges, newCustomerForm } from './customerFormState';
 import { entryKey } from './FormFields';
 import { missingIn } from './formRules';
 import { formFromCustomer, formFromLead, isDraft, visitHistory } from './loadedForm';
@@ -78,11 +78,31 @@ const isNewDraft = (customer: Customer): boolean =>
 
 const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readShownFiles(id, 'contract')]);
 
+/** As stored; a draft of changes over its customer, whose contract a colleague may have renewed since. */
+async function readEdited(id: string): ReturnType<typeof storedCustomers.readCustomer> {
+  const read = await storedCustomers.readCustomer(id);
+  const draft = read.customer;
+  if (!draft?.draft_of || !draftRest(draft).changed) return read;
+  const { customer, isReached } = await storedCustomers.readCustomer(draft.draft_of);
+  if (!customer) return read;
+  const form = { ...newCustomerForm(), ...formFromCustomer(customer) };
+  const [bare, present] = [draftFrom(form), draftFrom({ ...form, ...missingIn(form) })];
+  const rest: DraftRest = {
+    changed: [],
+    status: form.status,
+    withoutSuggestions: changedFields(bare, present),
+    bills: [],
+    contracts: [],
+    hasNewNote: false,
+  };
+  return { customer: draftOver({ ...present, draft_rest: rest }, draft), isReached };
+}
+
 /** Null when there is no such customer; fails when only the backend could tell, and does not. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
   // Asked side by side: a silent backend holds the form up once.
   void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
-  const { customer, isReached } = await storedCustomers.readCustomer(id);
+  const { customer, isReached } = await readEdited(id);
   if (!customer && !isReached) throw new NoAnswerError();
   if (!customer) return null;
 

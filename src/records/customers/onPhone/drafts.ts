@@ -101,6 +101,12 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
   }
 }
 
+/** A draft of changes over its customer as that is by now; `present` is what a draft without any change would hold. */
+export function draftOver(present: CustomerFields, draft: Customer): Customer {
+  const { id, draft_of, createdAt, created_at } = draft;
+  return { ...draft, ...addedTo(draft, draftFrom(present)), id, draft_of, createdAt, created_at };
+}
+
 /** Once a customer made without network has its id of the backend, its draft names that one. */
 registerIdFollower(() =>
   changeLocalCustomers((list) => {
