@@ -119,6 +119,7 @@ const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   phone: ['联系电话', '电话号码', '手机号码', '手机号', '手机', '联系方式', '联系人电话', '对接人手机号'],
   contact_name: ['对接人姓名', '联系人姓名', '对接人'],
   address: ['详细地址'],
+  status: ['状态'],
   account_number: ['户号'],
   legal_person_phone: ['法人手机号'],
   contract_price: ['一口价'],

@@ -435,7 +435,7 @@ describe('in the offline edition', () => {
   it('reads a list with a heading, titles in two rows and a heading for each county', async () => {
     const sheet = utils.aoa_to_sheet([
       ['2026年底客户名单'],
-      ['客户名称', '联系方式', null, '客户状态'],
+      ['客户名称', '联系方式', null, '状态'],
       [null, '联系人', '电话'],
       ['一、喀什市'],
       ['甲厂', '古丽', 13800138000, '已签约'],
