@@ -84,7 +84,7 @@ async function readEdited(id: string): ReturnType<typeof storedCustomers.readCus
   const draft = read.customer;
   if (!draft?.draft_of || !draftRest(draft).changed) return read;
   const { customer, isReached } = await storedCustomers.readCustomer(draft.draft_of);
-  if (!customer) return read;
+  if (!customer) return { customer: draft, isReached };
   const form = { ...newCustomerForm(), ...formFromCustomer(customer) };
   const [bare, present] = [draftFrom(form), draftFrom({ ...form, ...missingIn(form) })];
   const rest: DraftRest = {

@@ -114,14 +114,18 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const account = find(ACCOUNT);
   const accounts = form.accountNumbers.filter((number) => number.trim());
   const status = statusIn(withoutAddress, form, now);
-  const price = find(PRICE);
+  // To whom has not renewed it is an offer: the price of the former contract stays.
+  const price = form.status === '到期未续约' && status !== SIGNED_WITH_US ? undefined : find(PRICE);
   const isAgreed = price && (status ?? form.status) === SIGNED_WITH_US && !/[峰谷]/.test(withoutAddress);
+  const phone = /(?<!\d)1[3-9]\d{9}(?!\d)/.exec(text)?.[0];
+  // 吴经理, named without a number, doesn't get that of whoever stands there, and may be just him: 吴强.
+  const isContactKnown = form.contactName !== '' && form.phone !== '' && !phone;
   return givenFields({
     ...placeIn(text, address, form),
-    phone: /(?<!\d)1[3-9]\d{9}(?!\d)/.exec(text)?.[0],
+    phone,
     companyName: organisation,
     shopSignName: name,
-    contactName: contactIn(text),
+    contactName: isContactKnown ? undefined : contactIn(text),
     status,
     wechat: find(WECHAT) ?? (!form.wechat && HAS_WECHAT.test(text) ? '已加微信' : undefined),
     followUpDate: day,

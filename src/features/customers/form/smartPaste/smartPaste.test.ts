@@ -118,6 +118,15 @@ it('fills the form from a chat message', () => {
   expect(content).toBe(`门口有变压器\n${text.replace(' 13800138000', '')}`);
 });
 
+it('leaves the contact whose number stands there, and the price of a contract that has expired', () => {
+  const known = { contactName: '吴强', phone: '13800138000' };
+  expect(recognised('吴经理在等报价', known).changes).not.toHaveProperty('contactName');
+  expect(recognised('刘经理在等报价，13900139000', known).changes).toMatchObject({ contactName: '刘经理' });
+  const expired = { status: '到期未续约', fixedPrice: '0.40' };
+  expect(recognised('报价0.33，他再想想', expired).changes).not.toHaveProperty('fixedPrice');
+  expect(recognised('已续签合同，价格0.33', expired).changes).toMatchObject({ fixedPrice: '0.33' });
+});
+
 it.each([
   ['刘经理今天签了合同，签约价0.37', 'fixed'],
   ['刘经理今天签了合同，峰段价格0.52，谷段价格0.21', undefined],
