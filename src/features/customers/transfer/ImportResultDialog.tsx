@@ -67,9 +67,9 @@ export function ImportResultDialog({
     <CardDialog onClose={onClose} buttons={[{ label: '确定', onPress: onClose }]}>
       <View style={styles.result}>
         <Icon
-          name={isDone ? 'circle-check' : 'circle-xmark'}
+          name={isDone ? 'circle-check' : isInDoubt ? 'triangle-exclamation' : 'circle-xmark'}
           size={iconSize.empty}
-          color={hues[isDone ? 'success' : 'danger'].bright}
+          color={hues[isDone ? 'success' : isInDoubt ? 'warning' : 'danger'].bright}
         />
         <Text variant="title" role="heading">
           {isDone ? '导入完成' : isInDoubt ? '导入中断' : '导入失败'}
