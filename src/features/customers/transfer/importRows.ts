@@ -172,9 +172,12 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
   const headings = titles.map((title) => {
     const name = plainTitle(title);
     const [remark = '', unit = ''] = /[(\[【](.*)[)\]】]/.exec(name) ?? [];
-    const column = columnOf.get(name.replace(remark, ''));
+    const plain = name.replace(remark, '');
+    // 月用电量(度) is 月用电量(万度) in another unit; without one it might be either.
+    const known = columnOf.has(plain) || !ENERGY.test(unit) ? plain : `${plain}(万度)`;
+    const column = columnOf.get(known);
     const isWhole = columnOf.has(name) || !column || (column.isAmount && !KNOWN_UNIT.test(unit));
-    return isWhole ? { name, unit: '' } : { name: name.replace(remark, ''), unit };
+    return isWhole ? { name, unit: '' } : { name: known, unit };
   });
   const names = headings.map(({ name }) => name);
   const listKind: ListKind = names.some((name) => OF_EXPORTS.includes(name)) ? 'export' : 'list';
