@@ -252,6 +252,9 @@ it.each([
   ['天山酒店，是否签约：否', undefined],
   ['如果签了合同，能不能退', undefined],
   ['去晚了，已经跟别人签了', '竞品已签约'],
+  ['去年签的合同到期没续', undefined],
+  ['去年签的合同到期了，还没续', undefined],
+  ['去年签的合同到期了，今天续签了', '我方已签约'],
 ])('tells in %s a signature from one that is still to come', (text, status) =>
   expect(recognised(text).changes.status).toBe(status),
 );
