@@ -156,7 +156,7 @@ function renewalBefore(expiryDate: string, today = todayKey()): string {
 
 /**
  * With another end of the contract comes another renewal, unless the user has planned one here. The stored one stays where
- * it is still to come in the year before that end: any other was for a former contract, as that of today is for who renews.
+ * it is still to come in the year before that end: any other was for a former contract. So was today's, which is done now.
  */
 export function chosenEnd(end: string, fields: FormFields): FormChanges {
   const { contractExpiryDate: former, renewalDate } = fields.withoutSuggestions;

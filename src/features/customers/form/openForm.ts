@@ -78,11 +78,16 @@ const isNewDraft = (customer: Customer): boolean =>
 
 const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readShownFiles(id, 'contract')]);
 
+/** Asked side by side with the customer: a silent backend holds the form up once. */
+const askForRest = (id: string) =>
+  void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
+
 /** As stored; a draft of changes over its customer, whose contract a colleague may have renewed since. */
 async function readEdited(id: string): ReturnType<typeof storedCustomers.readCustomer> {
   const read = await storedCustomers.readCustomer(id);
   const draft = read.customer;
   if (!draft?.draft_of || !draftRest(draft).changed) return read;
+  askForRest(draft.draft_of);
   const { customer, isReached } = await storedCustomers.readCustomer(draft.draft_of);
   if (!customer) return { customer: draft, isReached };
   const form = { ...newCustomerForm(), ...formFromCustomer(customer) };
@@ -100,8 +105,7 @@ async function readEdited(id: string): ReturnType<typeof storedCustomers.readCus
 
 /** Null when there is no such customer; fails when only the backend could tell, and does not. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
-  // Asked side by side: a silent backend holds the form up once.
-  void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
+  askForRest(id);
   const { customer, isReached } = await readEdited(id);
   if (!customer && !isReached) throw new NoAnswerError();
   if (!customer) return null;

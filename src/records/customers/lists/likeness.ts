@@ -126,12 +126,16 @@ function compareAddresses(held: Traits, told: Traits): Answer {
   if (!held.house) return 'more';
   if (held.unit && told.unit && held.unit !== told.unit) return 'other';
   // One of them may have the township. Where both do, it counts: two townships may have streets of one name.
-  const answers = [
-    compareHouses(held.house, told.house),
-    compareHouses(held.door, told.house),
-    compareHouses(held.house, told.door),
-  ];
-  return answers.find((answer) => answer !== 'other') ?? 'other';
+  const houses = [
+    [held.house, told.house],
+    [held.door, told.house],
+    [held.house, told.door],
+  ] as const;
+  for (const [one, other] of houses) {
+    const answer = compareHouses(one, other);
+    if (answer !== 'other') return answer;
+  }
+  return 'other';
 }
 
 const likeness = (held: Traits, told: Traits) => ({

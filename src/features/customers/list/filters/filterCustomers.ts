@@ -69,7 +69,8 @@ function visitCountTest(visitCount: string): Test | null {
     least === 0 ? onsite + phone === 0 : onsite + phone >= least;
 }
 
-export const needsPersonalData = (filter: CustomerFilter): boolean => isFilterSet(filter, NO_PERSONAL_FILTER);
+export const needsPersonalData = (filter: CustomerFilter): boolean =>
+  isFilterSet({ ...filter, keyword: filter.keyword.trim() }, NO_PERSONAL_FILTER);
 
 export interface PersonalTest {
   /** The customer may be one that lacks its personal data, with another that has them when they are read. */
