@@ -3,7 +3,7 @@ import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
 import { userIn, userInfo } from '@/core/session/signedIn';
 import { saveToGallery, shareDocument } from '@/features/photos';
-import { changedFields, refilled } from '@/records/base/changes';
+import { changedFields, type FilledForm, refilled } from '@/records/base/changes';
 import { firstFilled } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
 import {
@@ -35,9 +35,8 @@ import { keepPhotos, photoFailure, photograph, pickFromLibrary } from '../trip/t
 import { findTrip, noteTrip, readShownLog, recallTrip } from '../tripLog';
 import { photoOf, receiptsOf, textOf } from '../values';
 
-export interface TripDetailState {
+export interface TripDetailState extends FilledForm<TripForm> {
   record: FuelRecord | null;
-  form: TripForm;
   /** In the network edition what the backend has noted of the trip, and who the people are. */
   noted: { changes: readonly TripChange[]; names: ReadonlyMap<string, string> } | null;
   /** Null until they are read. */
@@ -78,8 +77,6 @@ const sayNoLibrary = (note: string, error: unknown) =>
 /** One trip, shown from the last read of the log at once and from a fresh one when that comes. */
 export class TripDetail extends Watched<TripDetailState> {
   readonly loads = newestLoad();
-  /** The form as the trip filled it: only what differs from it was changed here. */
-  private untouched: TripForm;
 
   constructor(
     private readonly id: string,
@@ -90,6 +87,7 @@ export class TripDetail extends Watched<TripDetailState> {
     super({
       record: null,
       form,
+      untouched: form,
       settings: null,
       noted: null,
       drivers: null,
@@ -98,7 +96,6 @@ export class TripDetail extends Watched<TripDetailState> {
       isEditing,
       ...idle,
     });
-    this.untouched = form;
   }
 
   async load(): Promise<void> {
@@ -151,17 +148,16 @@ export class TripDetail extends Watched<TripDetailState> {
   }
 
   private isTouched(): boolean {
-    return JSON.stringify(this.current().form) !== JSON.stringify(this.untouched);
+    const { form, untouched } = this.current();
+    return JSON.stringify(form) !== JSON.stringify(untouched);
   }
 
   private show(record: FuelRecord, isEditing = this.current().isEditing): void {
     const read = formOf(record);
-    const filled = { form: this.current().form, untouched: this.untouched };
-    const { form, untouched } = isEditing
-      ? refilled(filled, read, [['driver', 'driver_user_id']])
+    const filled = isEditing
+      ? refilled(this.current(), read, [['driver', 'driver_user_id']])
       : { form: read, untouched: read };
-    this.untouched = untouched;
-    this.change({ record, form, isEditing });
+    this.change({ ...filled, record, isEditing });
   }
 
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
@@ -174,10 +170,9 @@ export class TripDetail extends Watched<TripDetailState> {
   };
 
   readonly handleSave = async (): Promise<void> => {
-    const { record, form, isSaving } = this.current();
+    const { record, form, untouched, isSaving } = this.current();
     if (!record || isSaving) return;
     if (!hasMileage(form)) return showToast({ kind: 'warning', title: INVALID_MILEAGE });
-    const { untouched } = this;
     this.change({ isSaving: true });
     try {
       const { photos, hasUnsent } = await keepPhotos(form, record);
@@ -197,8 +192,8 @@ export class TripDetail extends Watched<TripDetailState> {
 
       const saved = { ...record, ...changes };
       noteTrip(record.id, saved);
-      const hasChangedSince = ![form, this.untouched].includes(this.current().form);
-      if (hasChangedSince) this.untouched = form;
+      const hasChangedSince = ![form, this.current().untouched].includes(this.current().form);
+      if (hasChangedSince) this.change({ untouched: form });
       this.show(saved, hasChangedSince);
       if (hasUnsent) sayPhotosStayed();
       if (hasChangedSince) sayChangesWait();

@@ -1,6 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { refilled } from '@/records/base/changes';
+import { type FilledForm, refilled } from '@/records/base/changes';
 import { isRefusal } from '@/records/base/requests';
 import { readLead, type SavedLead, updateLocalOutcallCustomer } from '@/records/leads';
 import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
@@ -9,8 +9,7 @@ import { showAlert } from '@/ui/dialogs';
 import { placeLead } from '../actions/placeLead';
 import { changesIn, formOf, isBegun, type LeadForm } from '../form/leadForm';
 
-interface LeadEditState {
-  form: LeadForm;
+interface LeadEditState extends FilledForm<LeadForm> {
   /** Without it a save would blank what the form has never seen. */
   hasLead: boolean;
   /** False while the backend has not answered: then the form has the lead as it was read before, or not at all. */
@@ -22,13 +21,12 @@ interface LeadEditState {
 /** The form that changes one lead. */
 export class LeadEdit extends Watched<LeadEditState> {
   private readonly loads = newestLoad();
-  /** The form as it was filled in last. */
-  private untouched = formOf(null);
   /** Ends when the address of the last save has its place. */
   placed = Promise.resolve();
 
   constructor(private readonly id: string) {
-    super({ form: formOf(null), hasLead: false, isReached: true, isLoading: true, isSaving: false });
+    const form = formOf(null);
+    super({ form, untouched: form, hasLead: false, isReached: true, isLoading: true, isSaving: false });
   }
 
   /** Runs again when something newer may have come: what the user has changed stays. */
@@ -43,10 +41,7 @@ export class LeadEdit extends Watched<LeadEditState> {
           ...formOf(lead),
           electricity_usage: normalizeElectricityUsage(lead.electricity_usage),
         };
-        const filled = { form: this.current().form, untouched: this.untouched };
-        const { form, untouched } = refilled(filled, stored);
-        this.untouched = untouched;
-        this.change({ form, hasLead: true });
+        this.change({ ...refilled(this.current(), stored), hasLead: true });
       }
     } catch (error) {
       console.error('Failed to fetch outcall customer:', error);
@@ -58,21 +53,19 @@ export class LeadEdit extends Watched<LeadEditState> {
     this.change({ form: { ...this.current().form, ...changes } });
 
   get isBegun(): boolean {
-    return isBegun({ form: this.current().form, untouched: this.untouched });
+    return isBegun(this.current());
   }
 
   /** Null when it is not saved: the user has then been told why. */
   async handleSave(): Promise<SavedLead | null> {
-    const { form } = this.current();
-    if (!form.name.trim()) {
+    if (!this.current().form.name.trim()) {
       showAlert('提示', '请输入客户名称');
       return null;
     }
     this.change({ isSaving: true });
     try {
       if (!this.current().hasLead) throw new Error('the lead was not read');
-      const changes = changesIn({ form, untouched: this.untouched });
-      const saved = await updateLocalOutcallCustomer(this.id, changes);
+      const saved = await updateLocalOutcallCustomer(this.id, changesIn(this.current()));
       this.placed = placeLead(this.id);
       return saved;
     } catch (error) {

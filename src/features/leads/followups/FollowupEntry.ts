@@ -1,7 +1,7 @@
 import { delay } from '@/core/lib/async';
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
-import { changedFields, refilled } from '@/records/base/changes';
+import { changedFields, type FilledForm, refilled } from '@/records/base/changes';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { isRefusal } from '@/records/base/requests';
@@ -36,8 +36,8 @@ export interface FollowupForm {
   tags?: readonly string[];
 }
 
-interface EntryState {
-  form: FollowupForm;
+/** Of `untouched` only the lead's part counts. */
+interface EntryState extends FilledForm<FollowupForm> {
   lead: Lead | null;
   library: readonly string[];
   /** Of the follow-up to edit. */
@@ -73,14 +73,13 @@ export class FollowupEntry extends Watched<EntryState> {
   /** The one to edit, or one whose save has failed: the next try keeps its id, and makes no second follow-up. */
   private record: LeadFollowup | null = null;
   private formerText = '';
-  /** The lead's part of the form as it was filled in last. */
-  private untouched: FollowupForm = NEW_FORM;
 
   constructor(
     private readonly leadId: string,
     private readonly editId: string,
   ) {
-    super({ form: NEW_FORM, lead: null, library: [], phase: editId ? 'loading' : 'ready', isSaving: false });
+    const phase = editId ? 'loading' : 'ready';
+    super({ form: NEW_FORM, untouched: NEW_FORM, lead: null, library: [], phase, isSaving: false });
   }
 
   async open(): Promise<void> {
@@ -101,10 +100,7 @@ export class FollowupEntry extends Watched<EntryState> {
       entryStatus: leadEntryStatus(lead, ''),
       tags: parseTags(lead.follow_up_tag),
     };
-    const filled = { form: this.current().form, untouched: this.untouched };
-    const { form, untouched } = refilled(filled, stored, [], ['tags']);
-    this.untouched = untouched;
-    this.change({ lead, form });
+    this.change({ ...refilled(this.current(), stored, [], ['tags']), lead });
   };
 
   private async loadFollowup(): Promise<void> {
@@ -184,14 +180,14 @@ export class FollowupEntry extends Watched<EntryState> {
   }
 
   private async leadChanges({ created_at, content }: LeadFollowup): Promise<Partial<Lead>> {
-    const { lead, form } = this.current();
+    const { lead, form, untouched } = this.current();
     // A lead that was not read may have tags: the form's empty list would take them away.
     const written = ({ customerStatus, entryStatus, tags }: FollowupForm): Partial<Lead> => ({
       follow_up_tag: lead && tags ? serializeTags(tags) : undefined,
       customer_status: customerStatus || undefined,
       entry_status: entryStatus || undefined,
     });
-    const chosen = changedFields(written(form), written(this.untouched));
+    const chosen = changedFields(written(form), written(untouched));
     return {
       ...(lead ? await withPresentTags(lead, chosen) : chosen),
       ...(this.isLastNote() && content !== this.formerText && { last_note: content }),
