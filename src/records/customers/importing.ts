@@ -74,89 +74,118 @@ async function makeOneByOne(
   return made.flatMap(({ refusal }, at) => (refusal ? [`${lineText(rows[at]!)}：${reasonOf(refusal)}`] : []));
 }
 
-/**
- * Brings a list or a backup to the backend. Its import knows customers by their names alone, and only among those of the
- * new owner, so not every row can be left to it.
- */
-export async function importToBackend(
-  customers: readonly unknown[],
-  owner: ImportOwner,
-  kind: ListKind | 'backup',
-  mode: ImportOptions['mode'] = 'skip',
-): Promise<
-  Awaited<ReturnType<typeof importNetCustomers>> & { differing: string[]; added: ReadonlySet<unknown> }
-> {
-  const lines = customers.filter(isRecord).map((row) => ({ row }));
+/** What a file holds for its new owner, beside what the backend has. */
+async function compare(given: readonly unknown[], owner: ImportOwner) {
+  const lines = given.filter(isRecord).map((row) => ({ row }));
   const rows = withoutRepeated(lines).map(({ row }) => row);
   // Who was deleted a moment ago on another phone must not pass for known.
   clearNetCustomersCache();
   const [present, user] = [await readAllCustomers(), await getNetUser()];
-  const own = present.filter(isOwnedBy(owner, user?.id));
-  const isBackup = kind === 'backup';
-  const isManager = mayReviewRequests(user?.role);
+  const isOwn = isOwnedBy(owner, user?.id);
+  return {
+    count: lines.length,
+    rows,
+    rowsByName: grouped(rows, nameOf),
+    present,
+    isOwn,
+    ownByName: grouped(present.filter(isOwn), nameOf),
+    owner,
+    ownerUserId: owner.type === 'user' ? owner.userId : user?.id,
+    isManager: mayReviewRequests(user?.role),
+  };
+}
+type Compared = Awaited<ReturnType<typeof compare>>;
+
+type Mode = ImportOptions['mode'];
+/** A row goes with all others, is made alone, or stays here. */
+type Way = 'import' | 'make' | 'refuse' | 'leave';
+
+/**
+ * The way of somebody new. The backend's import knows customers by their names alone, and only among those of the new owner,
+ * so not every row can be left to it.
+ */
+function wayOfNew(compared: Compared, row: Fields, isNew: (row: Fields) => boolean): Way {
+  const { owner, isManager, rowsByName, ownByName } = compared;
+  const name = nameOf(row);
+  // Of several branches of one name the import takes the first alone, and none where that name is there.
+  const [branches, isNewName] = [rowsByName.get(name)!, !ownByName.has(name)];
+  if (isNewName && branches.length === 1) return 'import';
+  // A team or group can't be given a single customer, and a colleague only by who manages them.
+  if (owner.type === 'self' || (owner.type === 'user' && isManager)) return 'make';
+  return isNewName && row === branches.find(isNew) ? 'import' : 'refuse';
+}
+
+async function send(
+  { rows, count, owner, ownerUserId }: Compared,
+  wayOf: (row: Fields) => Way,
+  mode: Mode,
+  sentAs = (row: Fields) => row,
+) {
+  const ways = grouped(rows, wayOf);
+  const [together, apart] = [ways.get('import') ?? [], ways.get('make') ?? []];
+  const answer =
+    together.length > 0
+      ? await importNetCustomers(together.map(sentAs), owner, { mode }).finally(clearNetCustomersCache)
+      : { imported: 0, updated: 0, failed: [] };
+  const refused = await makeOneByOne(apart.map(sentAs), ownerUserId);
+  const left = (ways.get('refuse') ?? []).map(
+    (row) => `${lineText(row)}：${nameOf(row) ? '同名客户只能导入一个' : '缺少门头名称'}`,
+  );
+
+  const { updated = 0 } = answer;
+  const imported = answer.imported + apart.length - refused.length;
+  const failed = [...answer.failed, ...refused, ...left];
+  const skipped = count - imported - updated - failed.length;
+  return { imported, updated, skipped, failed, added: new Set<unknown>([...together, ...apart]) };
+}
+
+/** Brings the new customers of a list to the backend. */
+export async function importList(given: readonly unknown[], owner: ImportOwner, kind: ListKind) {
+  const compared = await compare(given, owner);
+  const { rows, present, isOwn, isManager } = compared;
   // Two colleagues may be given the same list. An export tells of customers who are there already, whoever has them; with few
   // columns left it looks like any list, and would give managers all customers of their people once more.
-  const isOfAll = kind === 'export' || (kind === 'list' && owner.type === 'self' && isManager);
-  const isTheirs = isOfAll ? isSought(owner) : isOwnedBy(owner, user?.id);
-  const fileKind = isBackup ? 'list' : kind;
-  const listed = isBackup ? [] : await readListedLines();
-  const { known } = knownAmong(rows, present.filter(isTheirs), fileKind, listed);
+  const isOfAll = kind === 'export' || (owner.type === 'self' && isManager);
+  const isTheirs = isOfAll ? isSought(owner) : isOwn;
+  const { known } = knownAmong(rows, present.filter(isTheirs), kind, await readListedLines());
+  const isNew = (row: Fields) => !known.has(row);
+  const wayOf = (row: Fields): Way => {
+    if (!isNew(row)) return 'leave';
+    // The backend refuses it, too, but by its place among those that it was sent, not in the file.
+    return nameOf(row) ? wayOfNew(compared, row, isNew) : 'refuse';
+  };
+  try {
+    const sent = await send(compared, wayOf, 'skip', newcomerMaker(present));
+    return { ...sent, differing: differingLines(known.values()) };
+  } finally {
+    // Also when the answer is lost: the customers may be there. Nobody waits for it, since on a slow line they take long to come.
+    void rememberLines(rows, kind, isTheirs);
+  }
+}
+
+/** Brings the customers of a backup there, which may also change those that are there already. */
+export async function importBackup(given: readonly unknown[], owner: ImportOwner, mode: Mode) {
+  const compared = await compare(given, owner);
+  const { rows, rowsByName, present, isOwn, ownByName } = compared;
+  const { known } = knownAmong(rows, present.filter(isOwn), 'list');
   const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
-  const [ownByName, rowsByName] = [grouped(own, nameOf), grouped(rows, nameOf)];
   const onlyOneCalled = (name: string) => {
     const [namesake, ...others] = ownByName.get(name) ?? [];
     return others.length === 0 ? namesake : undefined;
   };
   const customerOf = (row: Fields): Customer | undefined => {
-    const told = known.get(row)?.customer;
-    if (!isBackup) return told;
     // Out of a backup of the offline edition they have other ids here, and all but the name may have changed since.
     const isOnlyRow = rowsByName.get(nameOf(row))!.length === 1;
-    return byOrigin.get(originOf(row)) ?? told ?? (isOnlyRow ? onlyOneCalled(nameOf(row)) : undefined);
+    const namesake = isOnlyRow ? onlyOneCalled(nameOf(row)) : undefined;
+    return byOrigin.get(originOf(row)) ?? known.get(row)?.customer ?? namesake;
   };
-  // A team or group can't be given a single customer, and a colleague only by who manages them.
-  const takesSingles = owner.type === 'self' || (owner.type === 'user' && isManager);
-
-  const wayOf = (row: Fields): 'import' | 'make' | 'refuse' | 'leave' => {
+  const wayOf = (row: Fields): Way => {
     const there = customerOf(row);
-    const name = nameOf(row);
     // All of the owner's are deleted first, but nobody else's.
-    if (mode === 'overwrite') return there && !own.includes(there) ? 'leave' : 'import';
+    if (mode === 'overwrite') return there && !isOwn(there) ? 'leave' : 'import';
     // A colleague's customer, or one renamed since the backup, would be made anew.
-    if (there) return mode !== 'skip' && there === onlyOneCalled(name) ? 'import' : 'leave';
-    // The backend refuses it, too, but by its place among those that it was sent, not in the file.
-    if (!name) return isBackup ? 'import' : 'refuse';
-    // Of several branches of one name the import takes the first alone, and none where that name is there.
-    const [branches, isNewName] = [rowsByName.get(name)!, !ownByName.has(name)];
-    if (isNewName && branches.length === 1) return 'import';
-    if (takesSingles) return 'make';
-    return isNewName && row === branches.find((one) => !customerOf(one)) ? 'import' : 'refuse';
+    if (there) return mode !== 'skip' && there === onlyOneCalled(nameOf(row)) ? 'import' : 'leave';
+    return nameOf(row) ? wayOfNew(compared, row, (one) => !customerOf(one)) : 'import';
   };
-  const ways = grouped(rows, wayOf);
-  // In a backup the position is the customer's own.
-  const newcomer = isBackup ? (row: Fields) => row : newcomerMaker(present);
-  const [together, apart] = [ways.get('import') ?? [], ways.get('make') ?? []];
-  const batch = together.map(newcomer);
-  const single = apart.map(newcomer);
-
-  try {
-    const answer =
-      batch.length > 0
-        ? await importNetCustomers(batch, owner, { mode }).finally(clearNetCustomersCache)
-        : { imported: 0, updated: 0, failed: [] };
-    const refused = await makeOneByOne(single, owner.type === 'user' ? owner.userId : user?.id);
-    const left = (ways.get('refuse') ?? []).map(
-      (row) => `${lineText(row)}：${nameOf(row) ? '同名客户只能导入一个' : '缺少门头名称'}`,
-    );
-
-    const { updated = 0 } = answer;
-    const imported = answer.imported + single.length - refused.length;
-    const failed = [...answer.failed, ...refused, ...left];
-    const skipped = lines.length - imported - updated - failed.length;
-    const differing = differingLines(known.values());
-    return { imported, updated, skipped, failed, differing, added: new Set([...together, ...apart]) };
-  } finally {
-    // Also when the answer is lost: the customers may be there. Nobody waits for it, since on a slow line they take long to come.
-    if (!isBackup) void rememberLines(rows, fileKind, isTheirs);
-  }
+  return send(compared, wayOf, mode);
 }

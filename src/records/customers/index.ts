@@ -9,7 +9,7 @@ import { dropCustomersCopy, writeLocalCustomersRaw } from './onPhone/storedList'
  * both; `onPhone` and `onBackend` do the work of each, by the rules in `visitRules` and `lists`.
  */
 export * from './customerPick';
-export { importToBackend, rememberLines } from './importing';
+export { importBackup, importList, rememberLines } from './importing';
 export * from './listFilter';
 export * as storedCustomers from './reading';
 export { isCustomerGone } from './reading';

@@ -11,7 +11,7 @@ import {
   addLocalCustomers,
   compareWithKnown,
   type ImportOwner,
-  importToBackend,
+  importList,
   type ListKind,
   patchLocalCustomers,
   readAllCustomers,
@@ -161,7 +161,7 @@ async function sendRows(
 ): Promise<CustomerImportResult> {
   try {
     const customers = rows.map(({ row }) => row);
-    const answer = await importToBackend(customers, owner, kind);
+    const answer = await importList(customers, owner, kind);
     const { imported, skipped, failed, differing, added } = answer;
     const newRows = rows.filter(({ row }) => added.has(row));
     return {

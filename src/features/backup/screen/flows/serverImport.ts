@@ -3,7 +3,7 @@ import { getNetUser } from '@/core/session/netToken';
 import { isAdministrator } from '@/core/session/roles';
 import { firstGiven } from '@/records/base/fields';
 import { isRemoteAddress, readStoredList } from '@/records/base/sitePhotos';
-import { type ImportOptions, type ImportOwner, importToBackend } from '@/records/customers';
+import { importBackup, type ImportOptions, type ImportOwner } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
 import { showAlert } from '@/ui/dialogs';
 
@@ -41,7 +41,7 @@ type Divided = Awaited<ReturnType<typeof divideCustomers>>;
 async function send({ customers, drafts }: Divided, owner: ImportOwner, mode: Mode) {
   await keepDrafts(drafts);
   const rows = customers.map((customer) => withoutFiles(customer, mode));
-  const { imported, updated = 0, skipped, failed = [] } = await importToBackend(rows, owner, 'backup', mode);
+  const { imported, updated = 0, skipped, failed = [] } = await importBackup(rows, owner, mode);
   const counts = `• 新增：${imported}\n• 更新：${updated}\n• 跳过：${skipped}\n• 失败：${failed.length}`;
   const examples = failed.length > 0 ? `\n\n失败示例：\n${failed.slice(0, MOST_EXAMPLES).join('\n')}` : '';
   showAlert('导入完成', `共 ${customers.length} 条客户\n\n${counts}${examples}`);
