@@ -11,7 +11,7 @@ import {
   type Reminder,
 } from '@/records/reminders';
 
-import { dropEndedNotices, type GeneratedMessage, upsertGeneratedMessages } from './messageStore';
+import { dropEndedNotices, type Notice, upsertGeneratedMessages } from './messageStore';
 
 /** Notices that the app works out itself: follow-ups that are due, missed appointments and contracts that end. */
 
@@ -26,7 +26,7 @@ const dayIn = (text: unknown) => trimmedText(text).slice(0, 10);
 const nameOf = ({ shop_sign_name, name }: Customer) => shop_sign_name || name || '未命名客户';
 
 /** Of an open follow-up. */
-function followUpNotice(customer: Customer, today: string): GeneratedMessage | [] {
+function followUpNotice(customer: Customer, today: string): Notice | [] {
   const day = dayIn(customer.follow_up_date);
   if (day > today) return [];
   const name = nameOf(customer);
@@ -37,7 +37,7 @@ function followUpNotice(customer: Customer, today: string): GeneratedMessage | [
   return { key: `apt_${customer.id}_${day}`, type: 'appointment', customerId: customer.id, ...texts };
 }
 
-function overdueNotice(reminder: Reminder, today: string): GeneratedMessage | [] {
+function overdueNotice(reminder: Reminder, today: string): Notice | [] {
   const day = dayIn(reminder.appointment_date);
   if (!day || day >= today || isCompleted(reminder)) return [];
   return {
@@ -49,7 +49,7 @@ function overdueNotice(reminder: Reminder, today: string): GeneratedMessage | []
   };
 }
 
-function expiryNotices(customers: readonly Customer[], today: string, now: number): GeneratedMessage[] {
+function expiryNotices(customers: readonly Customer[], today: string, now: number): Notice[] {
   const first = toLocalDateKey(now - EXPIRY_DAYS_BACK * DAY_MS);
   const last = toLocalDateKey(now + EXPIRY_DAYS_AHEAD * DAY_MS);
   return customers.flatMap((customer) =>
@@ -75,7 +75,7 @@ export async function noticesFor(
   reminders: readonly Reminder[],
   { visits, areKnownOf }: Pick<AllVisits, 'visits' | 'areKnownOf'>,
   now = Date.now(),
-): Promise<GeneratedMessage[]> {
+): Promise<Notice[]> {
   const today = toLocalDateKey(now);
   const stateOf = await followUpStates(visits, reminders);
   const followedUp = customers.filter((customer) => areKnownOf(customer.id) && stateOf(customer) === 'open');

@@ -144,11 +144,18 @@ export async function upsertGeneratedMessages(items?: readonly GeneratedMessage[
   ).catch((error: unknown) => console.error('[LocalMessage] Failed to upsert generated messages:', error));
 }
 
-/** Notices whose reason can be looked up again: they stand, and stay deleted, as long as it holds. */
-const hasReason = ({ id }: LocalMessage): boolean => /^gen_(apt|rem|exp)_/.test(id);
+const REASONS = ['apt', 'rem', 'exp'] as const;
+
+/** Its reason can be looked up again: it stands, and stays deleted, as long as that holds. */
+export interface Notice extends GeneratedMessage {
+  key: `${(typeof REASONS)[number]}_${string}`;
+}
+
+const hasReason = ({ id }: LocalMessage): boolean =>
+  REASONS.some((reason) => id.startsWith(idOfKey(`${reason}_`)));
 
 /** Given all notices that hold now, forgets those that no longer do. */
-export function dropEndedNotices(holding: readonly GeneratedMessage[]): Promise<void> {
+export function dropEndedNotices(holding: readonly Notice[]): Promise<void> {
   const ids = new Set(holding.map(({ key }) => idOfKey(key)));
   return changeMessages((messages) => {
     const staying = messages.filter((message) => !hasReason(message) || ids.has(message.id));
