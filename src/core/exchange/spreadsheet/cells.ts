@@ -53,18 +53,19 @@ const CLOSING = /^(?:(?:制表|填表|填报|审核)[^:：]{0,3}|备?注|说明)
 export const isFooter = (text: string): boolean =>
   [TOTAL, CLOSING].some((beginning) => beginning.test(text.replace(/\s/g, '')));
 
-const DAY = /^(\d{4})[-/.年](\d{1,2})[-/.月](\d{1,2})[日号]?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;
+const DAY = /^(\d{4}|\d\d(?=[.年]))[-/.年](\d{1,2})[-/.月](\d{1,2})[日号]?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;
 const DIGITS_OF_DAY = /^(\d{4})(\d{2})(\d{2})$/;
 
 /**
  * The day key of a date cell, and of texts as spreadsheet programs write days ("2026/3/31", "2026.3.31",
- * "2026年3月31日"), also with a time behind, or as other systems do ("20260331"). Null for anything else, and for a day that
- * doesn't exist.
+ * "2026年3月31日"), also with a time behind, as people do ("26.3.31"), or as other systems do ("20260331"). Null for anything
+ * else, and for a day that doesn't exist.
  */
 export function cellDay(cell: Cell | undefined): string | null {
   const text = cellDigits(cell);
-  const [, year, month = '', day = ''] = DAY.exec(text) ?? DIGITS_OF_DAY.exec(text) ?? [];
-  if (!year) return null;
+  const [, digits, month = '', day = ''] = DAY.exec(text) ?? DIGITS_OF_DAY.exec(text) ?? [];
+  if (!digits) return null;
+  const year = digits.padStart(4, '20');
   const key = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
   return toLocalDateKey(new Date(Number(year), Number(month) - 1, Number(day))) === key ? key : null;
 }
