@@ -69,12 +69,22 @@ function visitType(cell: Cell | undefined, kind: FileKind): string {
   return lookUp(VISIT_TYPE_LABELS, text) ?? '实地拜访';
 }
 
+/** "5000", and as people guess: "约5000", "2000多", "500-600". The first figure counts. */
+const USAGE = String.raw`^(?:每月|大?约|大概)*\s*([\d.,，]+)(?:\s*[-~～至到]+\s*([\d.,，]+))?(?:多|左右)?`;
+const BARE_USAGE = new RegExp(`${USAGE}$`);
+const USAGE_WITH_UNIT = new RegExp(
+  `${USAGE}\\s*(?:(万)多?(?:度|千瓦时|kwh)?|度|千瓦时|kwh)(?:/月)?(?:左右)?$`,
+  'i',
+);
+
 /** In 万度, as the form has it: "3万" → "3", "5000度" → "0.5". */
 function volume(cell: Cell | undefined): string {
   const text = cellDigits(cell);
-  const [, figure, wan] = /^([\d.,，]+)\s*(?:(万)(?:度|千瓦时|kwh)?|度|千瓦时|kwh)$/i.exec(text) ?? [];
+  const [, figure, upTo, wan] = USAGE_WITH_UNIT.exec(text) ?? [];
   const usage = leadingNumber(figure);
-  return usage === null ? text : digitsOf(wan ? usage : usage / 10_000);
+  if (usage === null) return text;
+  // "8000-1万" begins with 8000度, "3-5万" with 3万.
+  return digitsOf(wan && usage <= (leadingNumber(upTo) ?? usage) ? usage : usage / 10_000);
 }
 
 /** "0.36元/度" → "0.36" */
@@ -149,7 +159,7 @@ const ENERGY = /^万?(?:度|千瓦时|kwh)$/;
 /** A bare number under "月用量(度)" is that many 度. */
 const withUnit = (cell: Cell, unit: string): Cell => {
   const digits = cellDigits(cell);
-  return ENERGY.test(unit) && /^[\d.,]+$/.test(digits) ? { ...cell, value: digits + unit } : cell;
+  return ENERGY.test(unit) && BARE_USAGE.test(digits) ? { ...cell, value: digits + unit } : cell;
 };
 
 /** In exports and backups, not in the template. */

@@ -276,6 +276,14 @@ describe('in the offline edition', () => {
     },
   );
 
+  it('takes a guess at the usage in its unit', async () => {
+    const usages = '约5000|2000多|500-600|1500度左右|3-5万|8000-1万|每月1.2万度|不清楚'.split('|');
+    const lines = usages.map((usage, at) => `${at}号店,${usage}`);
+    await importFile('a.csv', ['门头名称,月用电量(度)', ...lines].join('\n'));
+    const volumes = (await getLocalCustomers()).map(({ monthly_volume }) => monthly_volume);
+    expect(volumes).toEqual(['0.5', '0.2', '0.05', '0.15', '3', '0.8', '1.2', '不清楚']);
+  });
+
   it('names the sheets that it leaves out: an office has one for each county', async () => {
     const book = utils.book_new();
     for (const county of ['选项', '喀什市', '疏勒县', '莎车县'])
