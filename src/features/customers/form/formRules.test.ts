@@ -76,6 +76,13 @@ it.each<[string, today: string, stored: FormChanges, entered: FormChanges[], ren
     '2027-11-01',
   ],
   [
+    'renews in the old year, before the day in the new one that was planned for it',
+    '2026-12-31',
+    { ...until('2026-12-31'), ...renewedOn('2027-01-04') },
+    [until('2027-12-31')],
+    '2027-11-01',
+  ],
+  [
     'has chosen a wrong end first',
     '2027-01-05',
     CONTRACT,
@@ -97,13 +104,6 @@ it.each<[string, today: string, stored: FormChanges, entered: FormChanges[], ren
     CONTRACT,
     [until('2027-12-31'), { status: '无意向' }, { status: '我方已签约' }],
     '2027-11-01',
-  ],
-  [
-    'ends a little earlier',
-    '2027-03-05',
-    { ...until('2027-12-31'), ...renewedOn('2027-05-05') },
-    [until('2027-10-31')],
-    '2027-05-05',
   ],
 ])('the renewal of who %s', (_, today, stored, entered, renewal) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${today}T10:00`) });

@@ -154,19 +154,15 @@ function renewalBefore(expiryDate: string, today = todayKey()): string {
   return renewal < today ? expiryDate : renewal;
 }
 
-/**
- * With another end of the contract comes another renewal, unless the user has planned one here. The stored one stays where
- * it is still to come in the year before that end: any other was for a former contract. So was today's, which is done now.
- */
+/** With another end of the contract comes another renewal, unless the user has planned one here. */
 export function chosenEnd(end: string, fields: FormFields): FormChanges {
-  const { contractExpiryDate: former, renewalDate } = fields.withoutSuggestions;
-  const { renewalDate: stored } = fields.untouched;
+  const { untouched: stored, withoutSuggestions } = fields;
+  const { contractExpiryDate: former, renewalDate } = withoutSuggestions;
   // The end chosen before may have been a slip: nobody has planned what came with it.
-  const isPlanned = ![stored, renewalBefore(former)].includes(renewalDate);
+  const isPlanned = ![stored.renewalDate, renewalBefore(former)].includes(renewalDate);
   if (isPlanned || end === fields.current().contractExpiryDate) return { contractExpiryDate: end };
-  const yearBefore = `${Number(end.slice(0, 4)) - 1}${end.slice(4)}`;
-  const stays = stored > yearBefore && stored > todayKey() && stored <= end;
-  return { contractExpiryDate: end, renewalDate: stays ? stored : renewalBefore(end) };
+  const storedRenewal = end === stored.contractExpiryDate && stored.renewalDate;
+  return { contractExpiryDate: end, renewalDate: storedRenewal || renewalBefore(end) };
 }
 
 export const quickFollowUp = (kind: string): FormChanges => ({
