@@ -29,8 +29,10 @@ function dateRules(now: Date): DateRule[] {
   const [year, month] = [now.getFullYear(), now.getMonth() + 1];
   const inDays = (days: number) => addDaysLocal(now, days);
   const weekday = (weeks: number, day: number) => addDaysLocal(getMonday(now), 7 * weeks + day - 1);
-  /** More than half a year back means next year. */
+  /** More than half a year back means next year. In January, December was just now. */
   const withoutYear = (m: number, d: number) => {
+    const lastYears = dateOf(year - 1, m, d);
+    if (lastYears > dateOf(year, month - 2, now.getDate())) return lastYears;
     const isLongPast = dateOf(year, m, d) < dateOf(year, month - 6, now.getDate());
     return dateOf(isLongPast ? year + 1 : year, m, d);
   };

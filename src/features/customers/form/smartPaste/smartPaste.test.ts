@@ -45,6 +45,13 @@ it('counts a Sunday to the week before it', () => {
   expect(parseSmartDate('下周一', sunday)).toBe('2026-12-21');
 });
 
+it('knows in January that December was just now', () => {
+  const now = new Date(2027, 0, 4, 10);
+  expect(parseSmartDate('12月30日去过一趟，老板不在', now)).toBeNull();
+  expect(parseSmartDate('12月30日去过，1月8日再去', now)).toBe('2027-01-08');
+  expect(parseSmartDate('7月1日续约', now)).toBe('2027-07-01');
+});
+
 it.each([
   ['9：30', '09:30'],
   ['下午3:30', '15:30'],
