@@ -9,11 +9,10 @@ import { SealedTextError, withoutSealed } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 import type { Doubt } from '@/records/queue';
-import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { askToLeave } from './askToLeave';
-import { type CustomerForm, isSigned, newCustomerForm } from './customerFormState';
+import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
 import { broughtBy, detectRegionFromAddress, missingIn } from './formRules';
 import { backInCache, Interruption } from './Interruption';
@@ -202,22 +201,11 @@ export class FormSession extends Watched<FormState> {
     fields.suggest(status === edited?.status ? missingIn(form) : broughtBy(form));
   };
 
-  /**
-   * Fills in what a chat message tells. Our customer keeps status and prices unless it tells of a renewal: 别家报价0.33 is
-   * the price of others. Who signs again has another contract than the one that stands there.
-   */
+  /** Fills in what a chat message tells. */
   readonly paste = (message: string): void => {
     const { fields, edited } = this;
-    const form = fields.current();
-    const found = recogniseCustomer(message, withoutSealed(form));
-    const isOurs = form.status === SIGNED_WITH_US && edited?.status === SIGNED_WITH_US;
-    if (isOurs && found.status !== SIGNED_WITH_US) {
-      const { status: _status, fixedPrice: _price, pricingMode: _mode, ...others } = found;
-      return fields.change(others);
-    }
-    const { status = form.status } = found;
-    if (isSigned(status) && status !== form.status && form.contractExpiryDate) this.chooseStatus(status);
-    fields.change(found);
+    const stored = edited?.isNew === false ? fields.untouched : undefined;
+    fields.change(recogniseCustomer(message, withoutSealed(fields.current()), new Date(), stored));
   };
 
   /** Whether the form holds something of the user's that is stored nowhere. */

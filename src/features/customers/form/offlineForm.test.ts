@@ -327,33 +327,6 @@ describe('an edited customer', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ content: message }]);
   });
 
-  it('gets another contract when a pasted message says that it has signed again', async () => {
-    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T10:00') });
-    const expired = {
-      contract_date: '2025-01-01',
-      contract_expiry_date: '2025-12-31',
-      renewal_status: '过期未续签',
-    };
-    const price = { pricing_mode: 'fixed', contract_price: 0.4 };
-    const { id } = await addLocalCustomer({ ...stored(), ...expired, ...price, status: '到期未续约' });
-    const { session, fields } = await edit(id);
-    session.paste('刘经理今天签了合同，签约价0.37');
-    expect(fields.current()).toMatchObject({
-      status: '我方已签约',
-      contractDate: '2026-12-31',
-      contractExpiryDate: '2027-12-31',
-      renewalStatus: '今年年底要续约',
-      fixedPrice: '0.37',
-    });
-  });
-
-  it('gets the price of a pasted message once it has renewed', async () => {
-    const { id } = await addLocalCustomer({ ...stored(), contract_price: 0.4, status: '我方已签约' });
-    const { session, fields } = await edit(id);
-    session.paste('老客户，已续签一年，价格0.37');
-    expect(fields.current()).toMatchObject({ fixedPrice: '0.37', pricingMode: 'fixed' });
-  });
-
   it('is left with a question only where something was typed', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '天山酒店' });
     const { session, fields, told, answers, screen } = await edit(id);

@@ -22,33 +22,12 @@ const OF_CONTRACTS = new RegExp(
 const OTHER_DAY =
   '大?[明后][天日早晚]|[下本这]\\s*个?\\s*(?:周|星期|礼拜|月)|周末|月[底末初]|\\d{1,2}月|[\\d一两二三半]+\\s*个?\\s*[天周月]以?后|改天|过几天';
 
-const PARTS = '上午|中午|下午|傍晚|晚上|早上';
-/** 今天下午再去, 今天我要去, 今天晚点联系 */
-const PLANNED = new RegExp(
-  `^(?:${PARTS}|我们?|还|也|就|\\s)*(?:再(?!次)|[要得](?![了到的过])|准备|打算|计划|必须|记得|晚[点些]|稍后|待会|等[下会])`,
-);
-/** When these parts of the day begin. */
-const BEGINNINGS = [
-  [/^傍?晚/, '18:00'],
-  [/^下午/, '12:00'],
-  [/^中午/, '11:00'],
-] as const;
-
-/** Whether something of what is said of today is still to come. */
-function isAhead(named: string, said: string, now: Date): boolean {
-  const time = timeIn(named + said) ?? BEGINNINGS.find(([part]) => part.test(said))?.[1] ?? '';
-  return PLANNED.test(said) || time > timeText(now);
-}
-
-/** The text without the other days. What is said of today is a plan only where something of it is still to come. */
+/** The text without the other days. What is said of today is a plan only where its time is still to come. */
 export function plansIn(text: string, now: Date): string {
   const [year, month, day] = toLocalDateKey(now).split('-').map(Number);
   const date = `(?:${year}[-/年.]0?${month}[-/月.]|0?${month}[/月])0?${day}`;
   const today = `今[天日]|今(?=[早晚])|当天|(?<![\\d.])${date}(?!\\d)[日号]?`;
-  const told = new RegExp(`(昨天|前天|${today})((?:(?!${OTHER_DAY})${SAME_CLAUSE})*)`, 'g');
-  return text
-    .replace(OF_CONTRACTS, ' ')
-    .replace(told, (whole, named: string, said: string) =>
-      !/[昨前]天/.test(named) && isAhead(named, said, now) ? whole : ' ',
-    );
+  const told = new RegExp(`(?:昨天|前天|${today})(?:(?!${OTHER_DAY})${SAME_CLAUSE})*`, 'g');
+  const isAhead = (said: string) => !/^[昨前]/.test(said) && (timeIn(said) ?? '') > timeText(now);
+  return text.replace(OF_CONTRACTS, ' ').replace(told, (said) => (isAhead(said) ? said : ' '));
 }

@@ -3,7 +3,7 @@ import { givenFields } from '@/records/base/fields';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 
-import type { CustomerForm, FormChanges } from '../customerFormState';
+import { type CustomerForm, type FormChanges, isSigned } from '../customerFormState';
 import { regionNamedIn, typedAddress, withTemplate } from '../formRules';
 import { parseSmartDate, parseSmartTime } from './datePhrases';
 import { contactIn, legalPersonIn, organisationIn, shopIn } from './names';
@@ -20,7 +20,8 @@ const PHONES = /(?<!\d)(?:\+?86[-\s]?)?(1[3-9]\d)[-\s]?(\d{4})[-\s]?(\d{4})(?!\d
 const WECHAT = after('微信号?|vx|wechat|wx', '[\\w-]+');
 const HAS_WECHAT = /(?<!没有?|未|不|要|想|可以|再)加了?微信/;
 const ACCOUNT = after('电表号?|用电户号|户号', '\\d{6,20}');
-const PRICE = after('签约价|合同价|成交价|(?<!竞品)报价|价格', '\\d+(?:\\.\\d+)?');
+/** In yuan: 价格4毛1 and 价格3年不变 are none. */
+const PRICE = after('签约价|合同价|成交价|(?<!竞品)报价|价格', '0\\.\\d+');
 
 /** Down to the street or village, and the number there. */
 const PLACES = new RegExp(
@@ -82,9 +83,9 @@ function usageIn(text: string): string | undefined {
   return digitsOf(Number(usage.toFixed(4)));
 }
 
-/** Below what was typed before; once, however often the button is pressed. */
-function withMessage(content: string, message: string): string {
-  const [number = ''] = message.match(PHONES) ?? [];
+/** Below what was typed before, without the number that the form takes; once, however often the button is pressed. */
+function withMessage(content: string, message: string, isNumberTaken: boolean): string {
+  const [number = ''] = (isNumberTaken && message.match(PHONES)) || [];
   const [before = '', ...after] = number ? message.split(number) : [message];
   const note = [before.trimEnd(), ...after].join('').trim();
   return content.includes(note) ? content : withTemplate(content, note);
@@ -98,7 +99,40 @@ function placeIn(text: string, address: string | undefined, form: CustomerForm):
   return typed ? { ...typed, region: form.region, customRegion: form.customRegion } : {};
 }
 
-export function recogniseCustomer(message: string, form: CustomerForm, now = new Date()): FormChanges {
+/**
+ * Talk about a customer names others, too: the electrician's number, the neighbour's contract, the café to meet in. What
+ * is stored stays, then: the message fills gaps, and tells what is planned.
+ */
+function newTo(stored: CustomerForm, form: CustomerForm, found: FormChanges): FormChanges {
+  // The form would store another contract unasked, with the dates of the former one: that begins with a tap.
+  const hadContract = Boolean(stored.contractExpiryDate) || /签约|续约/.test(stored.status);
+  const isItsPrice = hadContract && form.status === stored.status;
+  const isPlaced = Boolean(stored.address || (stored.region && !found.address));
+  const staying: Partial<Record<string, boolean>> = {
+    status: hadContract,
+    fixedPrice: isItsPrice,
+    pricingMode: isItsPrice,
+    region: isPlaced,
+    customRegion: isPlaced,
+    address: isPlaced,
+    formerAddress: isPlaced,
+    followUpDate: false,
+    followUpTime: false,
+    appointmentDate: false,
+    visitType: false,
+    accountNumbers: false,
+  };
+  const isNew = ([name]: [string, unknown]) => !(staying[name] ?? stored[name as keyof CustomerForm]);
+  return Object.fromEntries(Object.entries(found).filter(isNew));
+}
+
+/** `stored` is the customer that the form was opened for, unless it is a new one. */
+export function recogniseCustomer(
+  message: string,
+  form: CustomerForm,
+  now = new Date(),
+  stored?: CustomerForm,
+): FormChanges {
   const text = message.replace(PHONES, '$1$2$3');
   const find = (pattern: RegExp) => pattern.exec(text)?.[1];
 
@@ -113,16 +147,19 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
   const day = parseSmartDate(withoutAddress, now) ?? undefined;
   const account = find(ACCOUNT);
   const accounts = form.accountNumbers.filter((number) => number.trim());
-  const status = statusIn(withoutAddress, form, now);
-  // To whom has not renewed it is an offer: the price of the former contract stays.
-  const price = form.status === '到期未续约' && status !== SIGNED_WITH_US ? undefined : find(PRICE);
+  const told = statusIn(withoutAddress, day !== undefined);
+  // 合同签了 and, in the next message, 对绿电也感兴趣: a wish takes no signature back.
+  const status = isSigned(form.status) && !isSigned(told ?? '') ? undefined : told;
+  const price = find(PRICE);
   const isAgreed = price && (status ?? form.status) === SIGNED_WITH_US && !/[峰谷]/.test(withoutAddress);
   const phone = /(?<!\d)1[3-9]\d{9}(?!\d)/.exec(text)?.[0];
-  // 吴经理, named without a number, doesn't get that of whoever stands there, and may be just him: 吴强.
-  const isContactKnown = form.contactName !== '' && form.phone !== '' && !phone;
-  return givenFields({
+  // 财务小何 139…, in a further message about the customer, is somebody else. Another business is another customer.
+  const isOther = Boolean(form.phone && phone && phone !== form.phone && (stored || !name));
+  // 李会计, named without a number, doesn't get that of whoever stands there.
+  const isContactKnown = isOther || Boolean(form.contactName && form.phone && !phone);
+  const found = givenFields<FormChanges>({
     ...placeIn(text, address, form),
-    phone,
+    phone: isOther ? undefined : phone,
     companyName: organisation,
     shopSignName: name,
     contactName: isContactKnown ? undefined : contactIn(text),
@@ -139,6 +176,7 @@ export function recogniseCustomer(message: string, form: CustomerForm, now = new
     // In the other mode it would stand hidden, and another price be stored.
     pricingMode: isAgreed ? 'fixed' : undefined,
     visitType: tell(VISIT_TYPES, text),
-    content: withMessage(form.content, message),
   });
+  const news = stored ? newTo(stored, form, found) : found;
+  return { ...news, content: withMessage(form.content, message, 'phone' in news) };
 }
