@@ -277,6 +277,30 @@ it('a draft of changes stands over the customer as a colleague has left it by no
   expect(await onBackend(name)).toMatchObject({ ...renewed, wechat: 'liu88' });
 });
 
+it('a draft of changes is finished without signal, also after a restart, and leaves what others have entered', async () => {
+  const { name, id, session, fields, colleague } = await openedByTwo();
+  fields.change({ status: '待跟进', wechat: 'liu88', content: '老板不在' });
+  await session.saveDraft();
+  await colleague({ contactName: '刘洋', contractPrice: 0.33 });
+  await company.offline();
+  resetMemoryCaches();
+  const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
+  const later = openFormForTests({ editId: draft.id });
+  await later.session.load();
+  await later.session.save();
+  expect(later.told).toEqual([expect.stringMatching(/^成功：/)]);
+  await company.online();
+  await flushPendingCustomerOps();
+  expect(await onBackend(name)).toMatchObject({
+    ...{ customerStatus: '待跟进', wechat: 'liu88', remark: '老板不在' },
+    ...{ contactName: '刘洋', contractPrice: 0.33 },
+  });
+  expect((await getLocalVisits(id)).map(({ content }) => content).sort()).toEqual([
+    '客户状态：有意向 → 待跟进',
+    '老板不在',
+  ]);
+});
+
 it.each(['network', 'offline'])('a second draft of a customer adds to the first: %s', async (edition) => {
   storedEntries.set('app_mode', edition);
   const { id } = await addLocalCustomer({

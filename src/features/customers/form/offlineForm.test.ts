@@ -13,6 +13,7 @@ import {
   deleteLocalCustomer,
   getLocalCustomerById,
   readLocalCustomersRaw,
+  saveDraftCustomer,
   updateLocalCustomer,
 } from '@/records/customers';
 import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
@@ -41,6 +42,7 @@ const edit = async (id: string) => {
   await form.session.load();
   return form;
 };
+type Form = Awaited<ReturnType<typeof edit>>;
 const editDraftOf = async (id: string) =>
   edit((await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!.id);
 const visits = async (id: string) =>
@@ -456,6 +458,36 @@ describe('a draft', () => {
     const { fields } = await editDraftOf(id);
     const changed = { status: '有意向', address: '胜利路', latitude: null, longitude: null };
     expect(fields.current()).toMatchObject({ ...planned, ...changed });
+  });
+
+  const today = todayKeyPlus(0);
+  it.each<[string, (form: Form) => void, contractDate: string]>([
+    ['phone', ({ fields }) => fields.change({ phone: '13800138000' }), today],
+    ['status', ({ session }) => session.chooseStatus('无意向'), '2025-03-01'],
+    ['day of the signature', ({ fields }) => fields.change({ contractDate: '2026-02-02' }), '2026-02-02'],
+  ])('of a renewal, after another that changes the %s, has its contract', async (_, change, contractDate) => {
+    const { id } = await addLocalCustomer({
+      ...stored(),
+      status: '到期未续约',
+      contract_date: '2025-03-01',
+    });
+    const renewal = await edit(id);
+    renewal.session.chooseStatus('我方已签约');
+    await renewal.session.saveDraft();
+    const later = await edit(id);
+    change(later);
+    await later.session.saveDraft();
+    expect((await editDraftOf(id)).fields.current()).toMatchObject({ contractDate });
+  });
+
+  it('out of an older backup keeps its note when another adds a phone number', async () => {
+    const customer = await addLocalCustomer({ ...stored(), remark: '旧备注' });
+    await saveDraftCustomer({ ...customer, remark: '先写的' });
+    const later = await edit(customer.id);
+    later.fields.change({ phone: '13800138000' });
+    await later.session.saveDraft();
+    const { fields } = await editDraftOf(customer.id);
+    expect(fields.current()).toMatchObject({ phone: '13800138000', content: '先写的' });
   });
 
   it('keeps the day of its note when another adds a phone number later', async () => {
