@@ -90,7 +90,7 @@ async function measure(count: number): Promise<Figure[]> {
           form,
           untouched: form,
           edited: null,
-          hasPlanned: true,
+          entered: {},
           origin: {},
           operator: '王磊',
         }),

@@ -27,11 +27,12 @@ export const PII_FIELDS = [
   'last_followup_note',
 ] as const;
 
-/** Those, and every other name under which a customer's personal fields are known. */
+/** Those, every other name under which a customer's personal fields are known, and what a draft holds of them. */
 export const PERSONAL_NAMES: readonly string[] = [
   ...new Set([
     ...PII_FIELDS,
     ...customerFields.flatMap(([name, { isPersonal }]) => (isPersonal ? namesOf(name) : [])),
+    'draft_form',
   ]),
 ];
 

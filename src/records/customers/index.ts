@@ -49,8 +49,7 @@ export {
   withPhotoChange,
 } from './onBackend/waiting';
 export { patchLocalCustomers } from './onPhone/customers';
-export { type DraftRest, draftRest } from './onPhone/draftChanges';
-export { draftOver, saveDraftCustomer } from './onPhone/drafts';
+export { saveDraftCustomer } from './onPhone/drafts';
 export {
   clearCustomerDraft,
   getCustomerDraft,

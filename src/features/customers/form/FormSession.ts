@@ -5,6 +5,7 @@ import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { reachOf } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
+import { changedFields } from '@/records/base/changes';
 import { SealedTextError, withoutSealed } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
@@ -13,17 +14,19 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { askToLeave } from './askToLeave';
 import { type CustomerForm, newCustomerForm } from './customerFormState';
-import { FormFields } from './FormFields';
+import { besides, FormFields } from './FormFields';
 import { broughtBy, detectRegionFromAddress, missingIn } from './formRules';
 import { backInCache, Interruption } from './Interruption';
 import {
+  earlierDraft,
   type EditedCustomer,
   type FormOrigin,
   loadConvertSource,
   loadCustomerData,
   type OpenedCustomer,
+  ownNote,
 } from './openForm';
-import type { FormChange } from './saving/changes';
+import { fileChanges, type FormChange, isNewNote } from './saving/changes';
 import { doubtsAbout } from './saving/duplicates';
 import { getOperator } from './saving/operator';
 import { saveCustomerForm, type SaveResult } from './saving/saveCustomer';
@@ -198,13 +201,14 @@ export class FormSession extends Watched<FormState> {
     const { fields, edited } = this;
     fields.change({ status });
     const form = fields.current();
-    fields.suggest(status === edited?.status ? missingIn(form) : broughtBy(form));
+    const isBack = edited?.isNew === false && status === edited.stored.status;
+    fields.suggest(isBack ? missingIn(form) : broughtBy(form));
   };
 
   /** Fills in what a chat message tells. */
   readonly paste = (message: string): void => {
     const { fields, edited } = this;
-    const stored = edited?.isNew === false ? fields.untouched : undefined;
+    const stored = edited?.isNew === false ? edited.stored : undefined;
     fields.change(recogniseCustomer(message, withoutSealed(fields.current()), new Date(), stored));
   };
 
@@ -213,17 +217,12 @@ export class FormSession extends Watched<FormState> {
     return this.phase !== 'saved' && Object.keys(this.fields.entered).length > 0;
   }
 
-  /** In this form, or in the draft of a new customer that it goes on with. */
-  private get isPhoneTyped(): boolean {
-    const { fields, edited, origin } = this;
-    return 'phone' in fields.entered || (edited?.isNew === true && !origin.leadId);
-  }
-
+  /** What waits in a draft was entered, too. */
   private get formChange(): FormChange {
     const { fields, edited } = this;
-    const { entered, untouched } = fields;
-    const hasPlanned = 'followUpDate' in entered || 'followUpTime' in entered || edited?.hasPlanned === true;
-    return { form: fields.current(), untouched, edited, hasPlanned };
+    const [form, untouched] = [fields.current(), edited?.isDraft ? edited.stored : fields.untouched];
+    const entered = besides(changedFields(form, untouched), fields.suggested);
+    return { form, untouched, edited, entered };
   }
 
   /** Leaves the form, after a question when something would be lost. */
@@ -259,11 +258,30 @@ export class FormSession extends Watched<FormState> {
     return this.interruption.forget();
   };
 
-  private storeDraft(): Promise<void> {
-    const { fields, edited, origin } = this;
-    const isDated = fields.isDayChosen || edited?.isDated === true;
-    const { withoutSuggestions } = fields;
-    return saveCustomerFormDraft({ ...this.formChange, isDated, withoutSuggestions }, origin);
+  /** A note or a photo belongs to its day; a customer with a name alone can be finished on any. */
+  private get isDated(): boolean {
+    const { fields, edited, formChange } = this;
+    const isFilled = isNewNote(formChange) || fileChanges(formChange).sitePhotos.added.length > 0;
+    return isFilled || fields.isDayChosen || edited?.isDated === true;
+  }
+
+  private async storeDraft(): Promise<void> {
+    await this.takeEarlierDraft();
+    const { formChange, isDated, origin } = this;
+    await saveCustomerFormDraft({ ...formChange, isDated, origin, suggested: this.fields.suggested });
+  }
+
+  /** A customer has one draft: what waits there already comes in like a late answer. */
+  private async takeEarlierDraft(): Promise<void> {
+    const { edited, fields, isDated, formChange: later } = this;
+    const earlier = edited && (await earlierDraft(edited));
+    if (!earlier) return;
+    this.fill({ ...this.current(), ...earlier });
+    if (!isDated) fields.fill({ visitDate: earlier.form.visitDate });
+    // Who notes another visit has not taken the first one back.
+    const notes = [{ ...earlier, untouched: earlier.edited.stored }, later];
+    if (notes.every(isNewNote))
+      fields.change({ content: notes.map((one) => ownNote(withoutSealed(one.form), one.edited)).join('\n') });
   }
 
   /** Does nothing unless the form is waiting for the user. */
@@ -313,7 +331,8 @@ export class FormSession extends Watched<FormState> {
   readonly save = async (): Promise<void> => {
     if (this.phase !== 'ready') return;
     const { needsNote } = this.current();
-    const problem = validateCustomerForm(this.fields.current(), this.isPhoneTyped, needsNote);
+    const isPhoneTyped = 'phone' in this.formChange.entered;
+    const problem = validateCustomerForm(this.fields.current(), isPhoneTyped, needsNote);
     if (problem) {
       this.refuse(problem);
       return;

@@ -490,6 +490,19 @@ describe('a draft', () => {
     expect(fields.current()).toMatchObject({ phone: '13800138000', content: '先写的' });
   });
 
+  it('whose address was completed has no position any more once another is typed', async () => {
+    const place = { latitude: 39.4, longitude: 76.1, address: '疏勒县人民路5号' };
+    const first = openFormForTests();
+    first.fields.change({ ...COMPLETE, ...place });
+    first.fields.change((form) => typedAddress(form, `${place.address}3栋`));
+    await first.session.saveDraft();
+    const { session, fields } = await edit((await only()).id);
+    expect(fields.current()).toMatchObject({ latitude: place.latitude });
+    fields.change((form) => typedAddress(form, '莎车县胜利路2号'));
+    await session.save();
+    expect(await only()).toMatchObject({ address: '莎车县胜利路2号', latitude: null });
+  });
+
   it('keeps the day of its note when another adds a phone number later', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
     const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });

@@ -1,14 +1,15 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
-import { changedFields, withListChange } from '@/records/base/changes';
+import { parseJson } from '@/core/lib/json';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
-import type { Customer, CustomerFile } from '@/records/base/types';
-import { draftOver, type DraftRest, draftRest, getLocalVisits, storedCustomers } from '@/records/customers';
+import type { Customer } from '@/records/base/types';
+import { getLocalVisits, readLocalCustomersRaw, storedCustomers } from '@/records/customers';
 import { readShownFiles } from '@/records/files/customerFiles';
 import { readLead } from '@/records/leads';
+import { presentId } from '@/records/queue';
 
-import { type CustomerForm, draftFrom, type FormChanges, newCustomerForm } from './customerFormState';
-import { entryKey } from './FormFields';
+import { type CustomerForm, type FormChanges, newCustomerForm } from './customerFormState';
+import { besides, FormFields } from './FormFields';
 import { missingIn } from './formRules';
 import { formFromCustomer, formFromLead, isDraft, visitHistory } from './loadedForm';
 
@@ -22,29 +23,33 @@ export interface EditedCustomer {
   isRefused: boolean;
   /** The customer whose draft it is. */
   draftOf: string | null;
-  /** That of the customer itself, to which its contract belongs; none for a new one. */
-  status?: string;
-  /** Fields that a draft has still to change; null for all of them. */
-  changed: readonly string[] | null;
+  /** Without what waits in the draft; for a new one as its form began. */
+  stored: CustomerForm;
   /** Former visits, shown in the form in place of a missing remark. */
   history: string;
-  /** The note has waited in a draft: a visit is still to be recorded with it. */
-  hasNewNote: boolean;
-  /** The user has picked the next follow-up in the draft. */
-  hasPlanned: boolean;
   /** The draft has a day of its own. */
   isDated: boolean;
   createdBy: string;
   /** Older records name their event of the phone's calendar themselves. */
   calendarEventId: string;
-  /** Those that the customer has; a draft may have added others. */
-  sitePhotos: readonly string[];
-  bills: readonly CustomerFile[];
-  contracts: readonly CustomerFile[];
 }
 
 /** The lead or photo that a new customer is made from: after the save it names the customer. */
-export type FormOrigin = Pick<DraftRest, 'leadId' | 'photoRecordId'>;
+export interface FormOrigin {
+  leadId?: string;
+  photoRecordId?: string;
+}
+
+/** What a draft keeps of its form beside the customer's own fields and the files. */
+export interface DraftForm {
+  origin: FormOrigin;
+  /** What stood in the fields that differ by now. */
+  untouched: FormChanges;
+  /** What the form has filled in by itself. */
+  suggested: FormChanges;
+  /** How the position was found, and the day of the visit if it has one of its own: customers have no such fields. */
+  more: FormChanges;
+}
 
 export interface OpenedCustomer {
   /** False while the backend has not answered: then it is the customer as it was read before. */
@@ -82,92 +87,90 @@ const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readS
 const askForRest = (id: string) =>
   void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
 
-/** As stored; a draft of changes over its customer, whose contract a colleague may have renewed since. */
-async function readEdited(id: string): ReturnType<typeof storedCustomers.readCustomer> {
-  const read = await storedCustomers.readCustomer(id);
-  const draft = read.customer;
-  if (!draft?.draft_of || !draftRest(draft).changed) return read;
-  askForRest(draft.draft_of);
-  const { customer, isReached } = await storedCustomers.readCustomer(draft.draft_of);
-  if (!customer) return { customer: draft, isReached };
-  const form = { ...newCustomerForm(), ...formFromCustomer(customer) };
-  const [bare, present] = [draftFrom(form), draftFrom({ ...form, ...missingIn(form) })];
-  const rest: DraftRest = {
-    changed: [],
-    status: form.status,
-    withoutSuggestions: changedFields(bare, present),
-    bills: [],
-    contracts: [],
-    hasNewNote: false,
+type LeftForm = Omit<OpenedCustomer, 'isReached' | 'areFilesKnown'>;
+
+/** A draft is a form that its user has left: the customer as it is `now` comes in like a late answer. */
+function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): LeftForm {
+  const left = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
+  const { bills = [], contracts = [] } = draft.draft_rest ?? {};
+  const own = { ...newCustomerForm(), ...formFromCustomer(draft), ...left.more, bills, contracts };
+  // One out of an older backup doesn't tell: it was entered whole, but where the customer itself is the draft.
+  const unknown = edited.isNew || draft.draft_of ? newCustomerForm() : {};
+  const { origin = {}, untouched = unknown, suggested = {} } = left;
+  const fields = new FormFields({ ...own, ...untouched });
+  fields.change(besides(own, suggested));
+  fields.suggest(suggested);
+  fields.fill(now);
+  const isAsStored = fields.current().status === fields.untouched.status;
+  if (draft.draft_of && isAsStored) fields.suggest(missingIn(fields.current()));
+  return {
+    form: fields.withoutSuggestions,
+    suggested: fields.suggested,
+    origin,
+    edited: {
+      ...edited,
+      id: draft.id,
+      isDraft: true,
+      draftOf: draft.draft_of || null,
+      stored: fields.untouched,
+      isDated: left.more?.visitDate !== undefined,
+    },
   };
-  return { customer: draftOver({ ...present, draft_rest: rest }, draft), isReached };
+}
+
+/** What waits in a draft of the customer whose form is open; null without one. */
+export async function earlierDraft(edited: EditedCustomer): Promise<LeftForm | null> {
+  const drafts = edited.isDraft ? [] : await readLocalCustomersRaw();
+  const draft = drafts.find(({ draft_of }) => draft_of === presentId(edited.id));
+  const { visitDate: _, ...now } = edited.stored;
+  return draft ? leftForm(draft, now, edited) : null;
 }
 
 /** Null when there is no such customer; fails when only the backend could tell, and does not. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
   askForRest(id);
-  const { customer, isReached } = await readEdited(id);
-  if (!customer && !isReached) throw new NoAnswerError();
-  if (!customer) return null;
+  const read = await storedCustomers.readCustomer(id);
+  const record = read.customer;
+  if (!record && !read.isReached) throw new NoAnswerError();
+  if (!record) return null;
 
   // Visits and files belong to the customer itself, not to the draft of its changes.
-  const owner = customer.draft_of || customer.id;
-  const isNew = isNewDraft(customer);
-  const remark = storedRemark(customer);
+  const owner = record.draft_of || record.id;
+  if (record.draft_of) askForRest(owner);
+  const { customer, isReached } = record.draft_of ? await storedCustomers.readCustomer(owner) : read;
+  const isNew = isNewDraft(record);
+  const remark = storedRemark(customer ?? record);
   const [files, visits] = await Promise.all([
     readOr(readFiles(owner), [null, null], '[CustomerEdit] load bills/contracts failed'),
     isNew || remark
       ? []
       : readOr(getLocalVisits(owner, { withImages: false }), [], '[CustomerEdit] load visits failed'),
   ]);
-  const [bills, contracts] = [files[0] ?? [], files[1] ?? []];
   const history = visitHistory(visits);
-  const rest = draftRest(customer);
-  const formOf = (record: Customer) => ({
-    ...newCustomerForm(rest.visitDate),
-    ...formFromCustomer(record),
-    ...rest.place,
-  });
-  const form = formOf({ ...customer, ...rest.withoutSuggestions });
-  const { sitePhotos = { added: [], removed: [] } } = rest;
-  const inDraft = (files: readonly CustomerFile[], added: readonly CustomerFile[] = []) => [
-    ...files.filter((file) => !rest.removed?.includes(file.id)),
-    ...added,
-  ];
+  const now: FormChanges = {
+    ...(customer && !isNew && { ...formFromCustomer(customer), content: remark || history }),
+    bills: files[0] ?? [],
+    contracts: files[1] ?? [],
+  };
+  const form = { ...newCustomerForm(), ...now };
+  const edited: EditedCustomer = {
+    id,
+    isDraft: isDraft(record),
+    isNew,
+    isRefused: record._refused !== undefined,
+    draftOf: null,
+    stored: form,
+    history,
+    isDated: false,
+    createdBy: trimmedText(record.created_by || record.createdBy),
+    calendarEventId: trimmedText(record.calendar_event_id),
+  };
   return {
     isReached,
     areFilesKnown: !files.includes(null),
-    form: {
-      ...form,
-      content: remark || history,
-      bills: inDraft(bills, rest.bills),
-      contracts: inDraft(contracts, rest.contracts),
-    },
-    suggested: isDraft(customer) ? changedFields(formOf(customer), form) : missingIn(form),
-    origin: { leadId: rest.leadId, photoRecordId: rest.photoRecordId },
-    edited: {
-      id,
-      isDraft: isDraft(customer),
-      isNew,
-      status: isDraft(customer) ? rest.status : form.status,
-      isRefused: customer._refused !== undefined,
-      draftOf: customer.draft_of || null,
-      // Where the customer itself was once made a draft, all of it is still to be written.
-      changed: isDraft(customer) ? (customer.draft_of && rest.changed) || null : [],
-      history,
-      hasNewNote: rest.hasNewNote === true,
-      hasPlanned: rest.hasPlanned === true,
-      isDated: rest.visitDate !== undefined,
-      createdBy: trimmedText(customer.created_by || customer.createdBy),
-      calendarEventId: trimmedText(customer.calendar_event_id),
-      sitePhotos: withListChange(
-        form.sitePhotos,
-        { added: sitePhotos.removed, removed: sitePhotos.added },
-        entryKey,
-      ),
-      bills,
-      contracts,
-    },
+    ...(edited.isDraft
+      ? leftForm(record, now, edited)
+      : { form, suggested: missingIn(form), origin: {}, edited }),
   };
 }
 

@@ -14,7 +14,6 @@ import {
   saveLocalCustomers,
   updateLocalCustomer,
 } from '..';
-import { addedTo, draftRest } from './draftChanges';
 
 const company = await companyForTests();
 const [WANG, LI] = ['13900000005', '13900000006'];
@@ -115,24 +114,4 @@ it.each([
   await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001', address: '人民路' });
   await saveDraftCustomer({ shop_sign_name: '连锁店', ...second });
   expect(await phones()).toHaveLength(count);
-});
-
-it.each([
-  ['phone', '2026-12-29'],
-  ['status', '2025-03-01'],
-  ['contract_date', '2025-03-01'],
-])('of a renewal in a draft, a later one that changes the %s leaves the contract of %s', (name, day) => {
-  const draft = { status: '暂存', contract_date: '2025-03-01' };
-  const rest = { bills: [], contracts: [], hasNewNote: false };
-  const renewal = { ...rest, changed: ['status'], withoutSuggestions: { contract_date: '2025-03-01' } };
-  const later = { ...draft, draft_rest: { ...rest, changed: [name] } };
-  const both = addedTo({ ...draft, contract_date: '2026-12-29', draft_rest: renewal }, later);
-  expect(both.contract_date).toBe(day);
-  expect({ ...both, ...draftRest(both).withoutSuggestions }).toMatchObject(draft);
-});
-
-it('a later draft keeps what an older version has stored of the first', () => {
-  const draft_rest = { bills: [], contracts: [], hasNewNote: false, changed: ['phone'] };
-  const later = { phone: '2', remark: '', draft_rest };
-  expect(addedTo({ phone: '1', remark: '先写的' }, later)).toMatchObject({ phone: '2', remark: '先写的' });
 });

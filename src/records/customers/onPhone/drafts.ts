@@ -6,7 +6,6 @@ import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { presentId, registerIdFollower } from '@/records/queue';
 
-import { addedTo } from './draftChanges';
 import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus } from './origin';
 import { changeLocalCustomers } from './storedList';
 
@@ -85,11 +84,10 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
       const original = isOnBackend || isFinished ? id : null;
       const row = rowFor(list, draft, original);
       if (row) {
-        const whole = original ? addedTo(row, draft) : draft;
-        refuseSealedChanges(row, whole);
+        refuseSealedChanges(row, draft);
         const { createdAt = draft.createdAt, created_at = draft.created_at, account } = row;
         return list.map((other) =>
-          other === row ? { ...row, ...whole, id: row.id, createdAt, created_at, account } : other,
+          other === row ? { ...row, ...draft, id: row.id, createdAt, created_at, account } : other,
         );
       }
       if (original) return [...list, { ...draft, id: makeId('draft', 9), draft_of: original }];
@@ -99,12 +97,6 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
     console.error('[Draft] Failed to save draft customer:', error);
     throw error;
   }
-}
-
-/** A draft of changes over its customer as that is by now; `present` is what a draft without any change would hold. */
-export function draftOver(present: CustomerFields, draft: Customer): Customer {
-  const { id, draft_of, createdAt, created_at } = draft;
-  return { ...draft, ...addedTo(draft, draftFrom(present)), id, draft_of, createdAt, created_at };
 }
 
 /** Once a customer made without network has its id of the backend, its draft names that one. */

@@ -8,16 +8,9 @@ import {
   requestPermissionWithFallback,
   syncFollowUpEvent,
 } from '@/features/reminders';
-import { trimmedText } from '@/records/base/fields';
 import { refuseSealedText, withoutSealed } from '@/records/base/sealedText';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import {
-  clearCustomerDraft,
-  readCustomer,
-  saveVisitedCustomer,
-  SITE_PHOTOS_PART,
-  STATUS_ENTRY,
-} from '@/records/customers';
+import { clearCustomerDraft, saveVisitedCustomer, SITE_PHOTOS_PART, STATUS_ENTRY } from '@/records/customers';
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
 import { keptAddresses } from '@/records/files/keptFiles';
 import { sitePhotosPart } from '@/records/files/photoParts';
@@ -62,7 +55,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const { edited, form, operator, newId, doubts } = save;
   const [fields, entries, parts] = [fieldsOf(save), entriesOf(save), partsOf(save)];
   const nextVisitDate = plannedDay(save);
-  const status = await statusOf(save, fields);
+  const { status } = form;
   const visits = entries.map((visit) => ({ ...visit, nextVisitDate, created_by: operator, status }));
 
   const isUnsent = edited?.isDraft || edited?.isRefused;
@@ -110,14 +103,8 @@ function fieldsOf(save: Save): CustomerFields {
     // A draft doesn't tell who has entered its customer.
     if (!edited.createdBy && !edited.draftOf) changes.created_by = operator;
   }
-  return edited.isDraft && !edited.draftOf ? { ...changes, isDraft: false, draft_rest: null } : changes;
-}
-
-/** A draft may be older than the status that its customer has by now. */
-async function statusOf({ form, edited }: Save, changes: CustomerFields): Promise<string> {
-  if (!edited?.draftOf || 'status' in changes) return form.status;
-  const original = await readCustomer(edited.draftOf).catch(() => null);
-  return trimmedText(original?.customer?.status) || form.status;
+  const isOwnDraft = edited.isDraft && !edited.draftOf;
+  return isOwnDraft ? { ...changes, isDraft: false, draft_rest: null, draft_form: null } : changes;
 }
 
 /** What the customer's history gains by the save. */
@@ -125,10 +112,8 @@ function entriesOf(save: Save): VisitFields[] {
   const { form, untouched, edited, savedAt } = save;
   const isFirst = !edited || edited.isNew;
   const entries: VisitFields[] = [];
-  // A draft may have changed it before.
-  const { status: before = untouched.status } = edited ?? {};
-  if (!isFirst && before !== form.status) {
-    const content = `客户状态：${before} → ${form.status}`;
+  if (!isFirst && untouched.status !== form.status) {
+    const content = `客户状态：${untouched.status} → ${form.status}`;
     entries.push({ visitDate: savedAt, visitType: STATUS_ENTRY, content });
   }
   if (isFirst || isNewNote(save)) {
@@ -141,8 +126,10 @@ function entriesOf(save: Save): VisitFields[] {
 }
 
 /** For which the visit plans the next follow-up; none when it was only suggested, or stands as it was. */
-const plannedDay = ({ form, hasPlanned }: Save): string | undefined =>
-  hasPlanned && shouldShowFollowUpSchedule(form.status) ? form.followUpDate : undefined;
+const plannedDay = ({ form, entered }: Save): string | undefined =>
+  ('followUpDate' in entered || 'followUpTime' in entered) && shouldShowFollowUpSchedule(form.status)
+    ? form.followUpDate
+    : undefined;
 
 /** What goes with the customer: files, the mark on its lead, the photo that it was made from. */
 function partsOf(save: Save): Part[] {
