@@ -9,40 +9,32 @@ import type { ListedLines } from './listedLines';
 /** An office's list, or an export that somebody has mended: that has one line for each customer. */
 export type ListKind = 'list' | 'export';
 
-/** Whether the line has the customer's name, and nothing that contradicts what is known of them. */
-const fits = ({ name, phone, address, meter }: Pair): boolean =>
-  name === 'same' && ![phone, address, meter].includes('other');
-
 /** Whether the line speaks of the customer, whatever else the file holds. */
-function isSure(pair: Pair): boolean {
-  const { row, customer, name, phone, address, meter } = pair;
+function isSure({ row, customer, name, phone, address, meter }: Pair): boolean {
   const others = [phone, address, meter];
   // A mended line of an export keeps its ID, but so does one that was typed over with somebody new.
-  if (hasValue(row.id) && row.id === customer.id && [name, ...others].includes('same')) return true;
-  if (name === 'same' && meter === 'same') return true;
-  // A list of names and prices fills the prices in.
-  const isNameAlone = others.every((answer) => answer === 'untold');
+  if (row.id === customer.id) return [name, ...others].includes('same');
+  if (name !== 'same') return false;
+  if (meter === 'same') return true;
   // The next branch has the company's number, but another address.
-  return fits(pair) && (isNameAlone || others.includes('same'));
+  if (others.includes('other')) return false;
+  // A list of names and prices fills the prices in.
+  return others.includes('same') || others.every((answer) => answer === 'untold');
 }
 
 /** Whether the line speaks of the customer if something was corrected or filled in since, here or in the file. */
 function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
-  const { name, phone, address, meter, isInMarket, isOwnMeter, isOwnName } = pair;
+  const { name, phone, address, meter, isOwnName, isOwnMeter } = pair;
   // The next well of a farmer has all but the meter in common with the first.
   if (meter === 'other') return false;
-  if (name === 'same') {
-    // In an office's list another number in the village is a namesake's.
-    const hasNewNumber = address === 'same' || (kind === 'export' && address === 'untold' && isOwnName);
-    // In an office's list another address is the next branch's.
-    const hasNewAddress = kind === 'export' && phone === 'same';
-    return hasNewNumber || hasNewAddress || (!isOfNew && fits(pair));
-  }
-  if (phone !== 'same') return false;
-  // A meter has one customer, whatever stands over the door now.
-  if (meter === 'same' && isOwnMeter) return true;
-  // One tells the company and the other its sign, or the county as well.
-  return name === 'alike' && address === 'same' && !isInMarket;
+  // The sign over the door may be new, or the list names the company.
+  if (name !== 'same')
+    return phone === 'same' && ((meter === 'same' && isOwnMeter) || (name === 'alike' && address === 'same'));
+  // In an office's list another number in the village is a namesake's, and another address the next branch's.
+  const isExport = kind === 'export';
+  if (phone === 'other') return address === 'same' || (isExport && address === 'untold' && isOwnName);
+  if (address === 'other') return isExport && phone === 'same';
+  return !isOfNew;
 }
 
 /** Two branches may both be the corrected one, and two new shops both the renamed one: nobody knows which. */
@@ -54,8 +46,9 @@ function unrivalled(pairs: readonly Pair[]): Pair[] {
   );
 }
 
-/** A customer with two meters has a line for each. */
-const isOfSecondMeter = (pair: Pair): boolean => fits(pair) && pair.meter === 'same';
+/** Whether the line has the customer's name, and neither another number nor another address. */
+const fits = ({ name, phone, address }: Pair): boolean =>
+  name === 'same' && phone !== 'other' && address !== 'other';
 
 /**
  * Tells of which customer each line speaks, if of any: as an earlier list had it, else where that is sure, else where only
@@ -92,14 +85,15 @@ export function knownAmong(
   mostAlikeFirst(pairs.filter(isSure)).forEach(take);
 
   // An office may list its new customers alone. Then a namesake is somebody else.
-  const fitting = new Set(pairs.filter((pair) => isListed(pair) || fits(pair)).map(({ row }) => row));
+  const fitting = new Set(pairs.filter(fits).map(({ row }) => row));
   const isOfNew = kind === 'list' && fitting.size < rows.length / 2;
   // Among the lines of an export that have an ID one without it is new.
-  const hasIds = kind === 'export' && rows.some(({ id }) => hasValue(id));
-  const possible = pairs.filter((pair) => !hasIds && isFree(pair) && isPossible(pair, kind, isOfNew));
-  unrivalled(possible).forEach(take);
+  if (!rows.some(({ id }) => hasValue(id)))
+    unrivalled(pairs.filter((pair) => isFree(pair) && isPossible(pair, kind, isOfNew))).forEach(take);
 
-  for (const pair of pairs.filter(isOfSecondMeter)) if (!known.has(pair.row)) known.set(pair.row, pair);
+  // A customer with two meters has a line for each.
+  for (const pair of pairs)
+    if (!known.has(pair.row) && fits(pair) && pair.meter === 'same') known.set(pair.row, pair);
   return { known, own };
 }
 

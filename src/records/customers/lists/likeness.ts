@@ -24,8 +24,6 @@ export const TRAITS: readonly string[] = [
 export const digestOf = (row: CustomerFields): string =>
   sha256Hex(JSON.stringify(TRAITS.map((trait) => plain(row[trait])))).slice(0, 16);
 
-const withoutForm = (name: string): string => name.replace(/有限(责任)?公司$/, '');
-
 /** Several may stand in one cell. Lists say "无" or "/" where they know none. */
 const numbersIn = (value: unknown): string[] =>
   trimmedText(value)
@@ -34,31 +32,29 @@ const numbersIn = (value: unknown): string[] =>
     .map(plain)
     .filter((text) => /\d/.test(text));
 
-/** The address of a position has the township before a door, while lists leave it out. */
-const withoutTownship = (house: string): string =>
-  house.replace(/^(.*[市县区])[^市县区\d]{1,8}?(?:街道|镇|乡)(?=.*\d号)/, '$1');
+/** "恰萨街道" stands first, or behind its city, county or district. */
+const TOWNSHIP = /(?:^|[市县区])([^市县区\d]{1,8}?(?:街道|镇|乡))/;
+/** "喀什市", "人民东路", "12号" and "2楼". But 东门市场 and 南门夜市3号 are in no city of that name. */
+const ADDRESS = /^(?:[^\d路街]*(.[市县](?![场\w])))?(.*?)(?:([A-Z]?\d+)(?:号(.*))?)?$/i;
 
-/** Lists leave out the district. The next shop in a house has another floor or stall. */
 function placeIn(address: string) {
-  const text = address.replace(/^(?:.|暂无|不详|未知)$/, '').replace(/^.*(地区|自治州)/, '');
-  const [, house = text, rest = ''] = /^(.*号)([^号]*)$/.exec(text) ?? [];
-  const unit = rest.replace(/[一二三四五六七八九]/g, (digit) =>
-    String('一二三四五六七八九'.indexOf(digit) + 1),
-  );
-  return { house, door: withoutTownship(house), unit: unit.replace(/[^\dA-Z东南西北]/gi, '') };
+  const text = address.replace(/^(?:.|暂无|不详)$/, '');
+  const township = TOWNSHIP.exec(text)?.[1] ?? '';
+  const [, district = '', street = '', door = '', floor = ''] =
+    ADDRESS.exec(text.replace(township, '')) ?? [];
+  return { district, township, street, door, floor };
 }
+type Place = ReturnType<typeof placeIn>;
 
 /** By what customers are told apart, in the spelling in which it is compared. */
 function traitsOf(fields: CustomerFields) {
   const names = [nameOf(fields), fields.company_name].map(plain).filter(Boolean);
-  const companies = names.filter((name) => name.endsWith('公司'));
   return {
     /** The shop's sign and its company, or the one that is known. */
-    names: [...new Set(names.map(withoutForm))],
-    companies: companies.map(withoutForm),
-    hasSign: companies.length < names.length,
+    names: [...new Set(names.map((name) => name.replace(/有限(责任)?公司$/, '')))],
+    hasSign: names.some((name) => !name.endsWith('公司')),
     phones: numbersIn(fields.phone).map(bareNumber),
-    ...placeIn(plain(fields.address)),
+    place: placeIn(plain(fields.address)),
     meters: numbersIn(fields.account_number),
   };
 }
@@ -70,30 +66,26 @@ type Traits = ReturnType<typeof traitsOf>;
  */
 type Answer = 'same' | 'other' | 'more' | 'untold';
 
-/** `alike`: with the place before one of them, or one is the shop's sign and the other its company. */
+/** `alike`: with the place before one of them, or one is known by the shop's sign and the other by its company. */
 type NameAnswer = 'same' | 'other' | 'alike';
 
-/** Lists leave out the place before a company's name. "11号机井" is another one than "1号机井". */
-const isCalled = ({ names, companies }: Traits, name: string): boolean =>
-  names.includes(name) || companies.some((company) => company.endsWith(name));
-
-/** "疏勒县丝路宾馆" may be "丝路宾馆". */
-const isPlaceBefore = ({ names }: Traits, { names: shorter }: Traits): boolean =>
-  names.some((name) =>
-    shorter.some((end) => name.endsWith(end) && /^\D{2,}$/.test(name.slice(0, -end.length))),
-  );
+/** Lists leave out the place: "丝路宾馆" is "疏勒县丝路宾馆". But "11号机井" is another one than "1号机井". */
+const isShortFor = (short: string, name: string): boolean =>
+  name.endsWith(short) && !/\d$/.test(name.slice(0, -short.length));
 
 function compareNames(held: Traits, told: Traits): NameAnswer {
   // Lists of wells may name none of them.
   if (held.names.length + told.names.length === 0) return 'same';
-  const haveBoth = held.names.length > 1 && told.names.length > 1;
   // A company may have several shops.
-  if (haveBoth) return held.names[0] === told.names[0] ? 'same' : 'other';
-  if (told.names.some((name) => isCalled(held, name)) || held.names.some((name) => isCalled(told, name)))
-    return 'same';
-  if (isPlaceBefore(held, told) || isPlaceBefore(told, held)) return 'alike';
-  const haveOne = held.names.length === 1 && told.names.length === 1;
-  return haveOne && held.hasSign !== told.hasSign ? 'alike' : 'other';
+  if (held.names.length > 1 && told.names.length > 1)
+    return held.names[0] === told.names[0] ? 'same' : 'other';
+  if (held.names.some((name) => told.names.includes(name))) return 'same';
+  const isShort = held.names.some((one) =>
+    told.names.some((other) => isShortFor(one, other) || isShortFor(other, one)),
+  );
+  // "城东惠民超市" may be the next branch of "惠民超市", while a company has one name.
+  if (isShort) return held.hasSign && told.hasSign ? 'alike' : 'same';
+  return held.names.length === told.names.length && held.hasSign !== told.hasSign ? 'alike' : 'other';
 }
 
 function compareNumbers(held: readonly string[], told: readonly string[]): Answer {
@@ -104,38 +96,23 @@ function compareNumbers(held: readonly string[], told: readonly string[]): Answe
   return isCommon ? 'same' : 'other';
 }
 
-/** "泽普县", "依玛乡4村" and "45团315国道旁" are the address of many. */
-const isExact = (address: string): boolean => /\d(?![\d村组队连团国省])/.test(address);
+const PARTS = ['district', 'township', 'door', 'floor'] as const;
 
-/** "胜利路" is on the way to "胜利路12", but "胜利路1" is not. */
-const leadsTo = (address: string, exacter: string): boolean =>
-  exacter
-    .split(address)
-    .slice(1)
-    .some((rest) => !/\d$/.test(address) || !/^\d/.test(rest));
+/** "喀什市" and "胜利路" are on the way to "喀什市胜利路12号". */
+const leadsTo = (place: Place, exacter: Place): boolean =>
+  exacter.street.includes(place.street) &&
+  PARTS.every((part) => !place[part] || place[part] === exacter[part]);
 
-function compareHouses(held: string, told: string): Answer {
-  // Lists leave out the town.
-  if (held.endsWith(told) || told.endsWith(held)) return isExact(told) ? 'same' : 'untold';
-  if (leadsTo(held, told)) return 'more';
-  return leadsTo(told, held) ? 'untold' : 'other';
-}
-
-function compareAddresses(held: Traits, told: Traits): Answer {
-  if (!told.house) return 'untold';
-  if (!held.house) return 'more';
-  if (held.unit && told.unit && held.unit !== told.unit) return 'other';
-  // One of them may have the township. Where both do, it counts: two townships may have streets of one name.
-  const houses = [
-    [held.house, told.house],
-    [held.door, told.house],
-    [held.house, told.door],
-  ] as const;
-  for (const [one, other] of houses) {
-    const answer = compareHouses(one, other);
-    if (answer !== 'other') return answer;
+function compareAddresses({ place: held }: Traits, { place: told }: Traits): Answer {
+  if (held.door && told.door) {
+    // Lists leave out what stands before the street.
+    const isStreet = held.street.endsWith(told.street) || told.street.endsWith(held.street);
+    const isHouse = PARTS.every((part) => !held[part] || !told[part] || held[part] === told[part]);
+    return isStreet && isHouse ? 'same' : 'other';
   }
-  return 'other';
+  // "泽普县", "依玛乡4村" and "45团315国道旁" are the address of many.
+  if (!leadsTo(held, told) && !leadsTo(told, held)) return 'other';
+  return told.door ? 'more' : 'untold';
 }
 
 const likeness = (held: Traits, told: Traits) => ({
@@ -155,12 +132,9 @@ export interface Pair {
   phone: Answer;
   address: Answer;
   meter: Answer;
-  /** More than an owner's two shops are reached in the house at one number: the landlord's, or a manager's. */
-  isInMarket: boolean;
-  /** The customer's meter is nobody else's, as a landlord's is for all his shops. */
-  isOwnMeter: boolean;
-  /** Nobody else is called like the customer. */
+  /** Nobody else is called like the customer, or has their meter, as all shops of a landlord have his. */
   isOwnName: boolean;
+  isOwnMeter: boolean;
 }
 
 export const isListed = ({ listedAs }: Pair): boolean => listedAs !== undefined;
@@ -171,8 +145,10 @@ export function pairsOf(
   customers: readonly Customer[],
   listed: ListedLines = [],
 ): Pair[] {
-  const keysOf = (id: unknown, { names, phones, house, meters }: Traits) =>
-    [String(id ?? ''), ...names, ...phones, ...meters, isExact(house) ? house : ''].filter(Boolean);
+  const keysOf = (id: unknown, { names, phones, meters, place }: Traits) =>
+    [String(id ?? ''), ...names, ...phones, ...meters, place.door && place.street + place.door].filter(
+      Boolean,
+    );
   const linesOf = grouped(listed, ({ id }) => id);
   const people = customers.map((customer) => ({
     customer,
@@ -183,8 +159,7 @@ export function pairsOf(
     [...keysOf(known.customer.id, known.held), ...known.lines].map((key) => ({ key, known })),
   );
   const byKey = grouped(keyed, ({ key }) => key);
-  const reachedIn = ({ house, phones }: Traits) => [house, ...phones].join();
-  const byHouse = grouped(people, ({ held }) => reachedIn(held));
+  const areOwn = (keys: readonly string[]) => keys.every((key) => byKey.get(key)!.length === 1);
   return rows.flatMap((row) => {
     const told = traitsOf(row);
     const line = listed.length > 0 ? digestOf(row) : '';
@@ -194,9 +169,8 @@ export function pairsOf(
       customer,
       listedAs: lines.includes(line) ? line : undefined,
       ...likeness(held, told),
-      isInMarket: byHouse.get(reachedIn(held))!.length > 2,
-      isOwnMeter: held.meters.every((meter) => byKey.get(meter)!.length === 1),
-      isOwnName: held.names.every((name) => byKey.get(name)!.length === 1),
+      isOwnName: areOwn(held.names),
+      isOwnMeter: areOwn(held.meters),
     }));
   });
 }
