@@ -44,14 +44,14 @@ export function cellDigits(cell: Cell | undefined): string {
   return value.day && value.time === '00:00' ? value.day : `${value.day} ${value.time}`.trim();
 }
 
-/** "合计", "总计：32户", but not 合计划商贸 */
-const TOTAL = /^(?:本[页月]|全部)?(?:总合|合|总|小|共|累)计(?![\u4e00-\u9fa5a-z])/i;
-/** "制表人：王磊", "填表日期：", "注：以上均已签约" */
-const CLOSING = /^(?:(?:制表|填表|填报|审核)[^:：]{0,3}|备?注|说明)[:：]/;
+/** "合计", "青山镇小计：32户", "东片 汇总", "以上共5户", but not 合计划商贸 */
+const TOTAL = /(?:[总合小共累]计|汇总)(?![\u4e00-\u9fa5a-z])|^.{0,2}共\d+[户家]/i;
+/** "【东片】", "制表人：王磊", "填表日期：", "注：以上均已签约" */
+const REMARK = /^(?:【.*】$|(?:制表|填[表报]|审核|备?注|说明).{0,3}[:：])/;
 
-/** Whether a line that begins so is about those above it: it adds them up, tells who has written them, or remarks on them. */
-export const isFooter = (text: string): boolean =>
-  [TOTAL, CLOSING].some((beginning) => beginning.test(text.replace(/\s/g, '')));
+/** Whether a line that begins so is about others: it heads them, adds them up, tells who has written them, or remarks on them. */
+export const isAside = (text: string): boolean =>
+  [TOTAL, REMARK].some((beginning) => beginning.test(text.replace(/\s/g, '')));
 
 const DAY = /^(\d{4}|\d\d(?=[.年]))[-/.年](\d{1,2})[-/.月](\d{1,2})[日号]?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;
 const DIGITS_OF_DAY = /^(\d{4})(\d{2})(\d{2})$/;

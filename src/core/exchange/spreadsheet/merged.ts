@@ -1,6 +1,6 @@
 import type { Range } from '@e965/xlsx';
 
-import { type Cell, cellDigits, EMPTY_CELL, isFilled, isFooter } from './cells';
+import { type Cell, cellDigits, EMPTY_CELL, isFilled, isAside } from './cells';
 
 /** Offices merge cells for headings, for titles that belong together, and for what holds for several lines. */
 
@@ -59,7 +59,7 @@ function fillLines(rows: readonly Cell[][], merges: readonly Range[], titlesAt: 
   // Under a landlord's meters his subtotal may stand: with his name it would pass for one more.
   const isOfOthers = (row: readonly Cell[]) => {
     const first = row.find(isFilled);
-    return first?.isHeading || isFooter(cellDigits(first));
+    return first?.isHeading || isAside(cellDigits(first));
   };
   const lines = rows.map((row, at) => (at > titlesAt && row.some(tells) && !isOfOthers(row) ? row : null));
 

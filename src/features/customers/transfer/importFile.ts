@@ -2,7 +2,7 @@ import {
   type Cell,
   cellDigits,
   decodeUtf8,
-  isFooter,
+  isAside,
   readSpreadsheet,
   titlesOf,
 } from '@/core/exchange/spreadsheet';
@@ -105,13 +105,13 @@ function checkTitles(fields: readonly string[], kind: FileKind): void {
   if (!fields.includes('shop_sign_name') && !fields.includes('company_name')) throw new NamelessList();
 }
 
-/** Under the names it may count them: "2户" */
-const NO_NAME = /^[\d.,]*[户家个条]?$/;
+/** Under the names it may count them: "2户", "8所" */
+const NO_NAME = /^[\d.,]*.?$/;
 
 /** The word stands in place of the name, or begins a line that has none. */
-function isOfFooter(cells: readonly Cell[], name: string): boolean {
+function isNoCustomer(cells: readonly Cell[], name: string): boolean {
   const first = cells.find(({ text }) => text.trim())?.text ?? '';
-  return isFooter(NO_NAME.test(name) ? first : name);
+  return isAside(NO_NAME.test(name) ? first : name);
 }
 
 /** The last two stand in the table that is made of a backup's customers. */
@@ -134,7 +134,7 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     const row = read(cells);
     // A factory may have no sign over its door.
     const name = String(row?.shop_sign_name || row?.company_name || '');
-    if (!row || isOfFooter(cells, name)) continue;
+    if (!row || isNoCustomer(cells, name)) continue;
     if (kind === 'csv' && !name) {
       unnamedCount += 1;
       continue;
