@@ -15,7 +15,7 @@ export interface Cell {
   value: CellValue;
   /** As the cell's format writes it, which may round: 0.3675 can be "0.37". */
   text: string;
-  /** "2026年客户名单" above the titles, or "一、东村" above its shops: alone in its row, and merged over several titles. */
+  /** "一、东村" above its shops: alone in its row, and merged over several titles. */
   isHeading?: true;
 }
 

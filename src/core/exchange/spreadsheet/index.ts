@@ -8,6 +8,7 @@
  */
 export { type Cell, cellDay, cellDigits, cellTime, digitsOf, isAside } from './cells';
 export { decodeUtf8 } from './csv';
+export { titlesRow } from './layout';
 export { readSpreadsheet, recordOf, recordsOf, type Sheet, type SheetRecord, titlesOf } from './reading';
 export { encodingAdvice, SpreadsheetRefusal } from './refusal';
 export { amountCell, type NewSheet, writeSpreadsheet, type WrittenValue, XLSX_TYPE } from './writing';

@@ -4,8 +4,8 @@ import { twoDigits } from '@/core/lib/dateKeys';
 
 import { type Cell, cellDigits, digitsOf, EMPTY_CELL, isFilled } from './cells';
 import { decodeUtf8, parseCsv } from './csv';
+import { applyMerges, titlesRow } from './layout';
 import { type Library, loadLibrary } from './library';
-import { applyMerges } from './merged';
 import { SpreadsheetRefusal } from './refusal';
 
 export interface Sheet {
@@ -42,9 +42,8 @@ export async function readSpreadsheet(bytes: Uint8Array): Promise<[Sheet, ...She
 /** Web systems also write '138… so that spreadsheet programs leave a number alone. A short one is some other text. */
 const withoutApostrophe = (cell: string): string => cell.replace(/^'([\dA-Z\s+,/-]{5,})$/, '$1');
 
-/** The trimmed texts of the first row that holds something. */
-export const titlesOf = ({ rows }: Sheet): string[] =>
-  rows.find((row) => row.some(isFilled))?.map(cellDigits) ?? [];
+/** The trimmed titles of the columns. */
+export const titlesOf = ({ rows }: Sheet): string[] => rows[titlesRow(rows)]?.map(cellDigits) ?? [];
 
 /** Of two columns with one title the first filled one counts. */
 export function recordOf(titles: readonly string[], row: readonly Cell[]): SheetRecord {
@@ -59,7 +58,7 @@ export function recordOf(titles: readonly string[], row: readonly Cell[]): Sheet
 /** The rows under the titles; one that holds nothing gives no record. */
 export function recordsOf(sheet: Sheet): SheetRecord[] {
   const titles = titlesOf(sheet);
-  const [, ...rows] = sheet.rows.filter((row) => row.some(isFilled));
+  const rows = sheet.rows.slice(titlesRow(sheet.rows) + 1).filter((row) => row.some(isFilled));
   return rows.map((row) => recordOf(titles, row));
 }
 

@@ -58,6 +58,15 @@ describe('reading', () => {
     ]);
   });
 
+  it.each([
+    ['who has drawn up the list', '制表：王磊,,12月28日', '电话'],
+    ['a remark, also the months', '单位：度', '9月'],
+  ])('finds the titles under a heading and %s', async (_, line, title) => {
+    const lines = ['2026年客户名单', line, `名称,${title}`, '甲,1,老客户,周五去'];
+    const [sheet] = await readSpreadsheet(strToU8(lines.join('\n')));
+    expect(recordsOf(sheet)).toEqual([{ 名称: textCell('甲'), [title]: textCell('1') }]);
+  });
+
   it.each<[string, string, string[], string[]]>([
     [
       'a village’s address, also over the lines that are still free',
@@ -91,10 +100,22 @@ describe('reading', () => {
       ],
     ],
     [
+      'a driver over his trips, but neither their mileage nor their costs',
+      'B2:B3 C2:C3 D2:D3 E2:E3',
+      ['日期|驾驶员|里程(km)|油费(元)|金额', '12月1日|王强|300|200|250', '12月2日'],
+      ['日期|驾驶员|里程(km)|油费(元)|金额', '12月1日|王强|300|200|250', '12月2日|王强'],
+    ],
+    [
       'a meter over two shops, under titles of two rows and a heading',
       'A1:D1 A2:A3 B2:B3 C2:D2 B4:B5',
       ['2026年客户名单', '门头名称|电表号|电价||月用量', '||峰|谷|(万度)', '馕店|6501|0.5|0.3|9', '茶馆'],
       ['2026年客户名单', '门头名称|电表号|峰|谷|月用量', '', '馕店|6501|0.5|0.3|9', '茶馆|6501'],
+    ],
+    [
+      'none, but with titles of which most stand in the second row',
+      'A1:A2 B1:E1',
+      ['门头名称|合同价格', '|尖峰价|峰价|平价|谷价', '馕店|0.9|0.7|0.5|0.3'],
+      ['门头名称|尖峰价|峰价|平价|谷价', '', '馕店|0.9|0.7|0.5|0.3'],
     ],
     [
       'nothing into another column, nor into lines that only head or add up',

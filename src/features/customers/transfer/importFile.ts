@@ -5,6 +5,7 @@ import {
   isAside,
   readSpreadsheet,
   titlesOf,
+  titlesRow,
 } from '@/core/exchange/spreadsheet';
 import { isRecord } from '@/core/lib/json';
 import type { ListKind } from '@/records/customers';
@@ -87,14 +88,15 @@ function jsonTable(bytes: Uint8Array): Table {
 
 async function sheetTable(bytes: Uint8Array, kind: FileKind): Promise<Table> {
   const [sheet, ...others] = await readSpreadsheet(bytes);
-  const rows = sheet.rows.filter((cells) => cells.length > 0 && !cells.some(({ isHeading }) => isHeading));
+  const rows = sheet.rows.filter((cells) => cells.length > 0);
   const titles = titlesOf({ ...sheet, rows });
   const lines = rows.map((cells, at) => ({ cells, label: kind === 'csv' ? `第 ${at + 1} 行` : undefined }));
-  // Printed lists have them on each page.
+  // Printed lists have the titles on each page.
   const isOfTitles = ({ cells }: Line) => cells.every((cell, at) => cellDigits(cell) === (titles[at] ?? ''));
+  const isHeading = ({ cells }: Line) => cells.some((cell) => cell.isHeading);
   return {
     titles,
-    lines: lines.filter((line) => !isOfTitles(line)),
+    lines: lines.slice(titlesRow(rows) + 1).filter((line) => !isOfTitles(line) && !isHeading(line)),
     others: others.filter((other) => titlesOf(other).length > 0).map(({ name }) => name),
   };
 }

@@ -455,18 +455,20 @@ describe('in the offline edition', () => {
       ['二、疏勒县'],
       ['乙厂', '艾力', 13800138001],
       ['丙厂'],
+      ['丁厂', '古丽'],
     ]);
-    sheet['!merges'] = ['A1:D1', 'A2:A3', 'B2:C2', 'D2:D3', 'A4:D4', 'A6:C6', 'D5:D7'].map(
+    sheet['!merges'] = ['A1:D1', 'A2:A3', 'B2:C2', 'D2:D3', 'A4:D4', 'A6:C6', 'D5:D7', 'B8:C8', 'B9:C9'].map(
       utils.decode_range,
     );
     const list = new Uint8Array(
       write(utils.book_new(sheet), { type: 'buffer', bookType: 'xlsx' }) as Uint8Array,
     );
-    expect(await importFile('a.xlsx', list)).toMatchObject({ successCount: 3, unread: [] });
+    expect(await importFile('a.xlsx', list)).toMatchObject({ successCount: 4, unread: [] });
     expect(await getLocalCustomers()).toMatchObject([
       { shop_sign_name: '甲厂', contact_name: '古丽', phone: '13800138000', status: '我方已签约' },
       { shop_sign_name: '乙厂', contact_name: '艾力', phone: '13800138001', status: '我方已签约' },
       { shop_sign_name: '丙厂' },
+      { shop_sign_name: '丁厂', contact_name: '古丽', phone: '' },
     ]);
   });
 
