@@ -122,15 +122,17 @@ export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 /** A title also counts without its unit. */
 const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 
+const NAMES = ['客户名称', '名称', '店名', '客户'];
+
 /** What lists from elsewhere call them, and the short export. */
 const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
-  shop_sign_name: ['客户名称', '名称'],
-  company_name: ['工商全名', '公司名称', '企业名称', '单位名称'],
+  shop_sign_name: NAMES,
+  company_name: ['工商全名', '公司名称', '企业名称', '单位名称', '户名', '用户名称', '单位', '公司'],
   phone: ['联系电话', '电话号码', '手机号码', '手机号', '手机', '联系方式', '联系人电话', '对接人手机号'],
   contact_name: ['对接人姓名', '联系人姓名', '对接人'],
-  address: ['详细地址'],
+  address: ['详细地址', '用电地址'],
   status: ['状态'],
-  account_number: ['户号'],
+  account_number: ['户号', '用户编号'],
   legal_person_phone: ['法人手机号'],
   contract_price: ['一口价'],
   monthly_volume: ['电量(万度)', '月用电量(万度)', '月预估用电量(万度)'],
@@ -167,9 +169,6 @@ const CREATOR = ['created_by', '录入人'];
 const ID = ['id', '客户id'];
 /** Nobody else has such columns, while office lists number their lines under "ID", too. */
 const OF_EXPORTS = ['客户id', '工商全名', '归属业务员', '最后编辑人', 'createdat'];
-
-/** Office lists call companies so, too: by that they are known when a visit has put the shop's own sign in its place. */
-const OF_ANYBODY = ['客户名称', '名称'];
 
 /** How the lines under these titles become customers. Whom they don't name as their creator, the operator stands for. */
 export function rowReader(titles: readonly string[], kind: FileKind, operator: string) {
@@ -215,7 +214,8 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
       fields.push(['created_by', told(CREATOR) || operator || undefined]);
       if (listKind === 'export') fields.push(['id', told(ID)]);
       const row = Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
-      const name = told(OF_ANYBODY);
+      // Lists call companies so, too: by that they are known when a visit has put the shop's own sign in its place.
+      const name = told(NAMES);
       return name?.endsWith('公司') && !row.company_name ? { ...row, company_name: name } : row;
     },
   };

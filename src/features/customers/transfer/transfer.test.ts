@@ -202,6 +202,10 @@ describe('in the offline edition', () => {
       expect(await names({ 名称: '丙', 联系电话: '3' }, { 名称: '庚', 手机号: '4' })).toBe('丙3,庚4');
       expect(await names({ 客户名称: '否', 名称: '否', 门头名称: '丁' })).toBe('丁');
       expect(await names({ 工商全称: '戊公司', 电话: '1' })).toBe('戊公司1');
+      expect(await names({ '户名（全称）': '辛公司', 电话: '5' }, { 店名: '壬', 电话: '6' })).toBe(
+        '辛公司5,壬6',
+      );
+      expect(await names({ 用户名称: '癸', 电话: '7' }, { 单位: '子', 电话: '8' })).toBe('癸7,子8');
       expect(await names({ 联系人: '己', 电话: '1' })).toBe('没有找到客户名称所在的列');
     },
   );
@@ -345,6 +349,13 @@ describe('in the offline edition', () => {
       { shop_sign_name: '马记茶庄' },
       { shop_sign_name: '机井', phone: '6' },
     ]);
+  });
+
+  it('knows a company in another list when a visit has put the sign in the place of its name', async () => {
+    await importFile('a.csv', '客户名称,电话,地址\n天缘有限公司,1,人民路1号');
+    const [company] = await getLocalCustomers();
+    await updateLocalCustomer(company!.id, { shop_sign_name: '昆仑宾馆' });
+    expect(await importFile('b.csv', '客户名称,电话\n天缘有限公司,1')).toMatchObject({ successCount: 0 });
   });
 
   it('takes the unfinished changes of a customer for no second one', async () => {
