@@ -14,13 +14,13 @@ function describe(customer: DupCustomer, number: number): string[] {
   const { teamName, groupName } = customer;
   const owner = customer.ownerName || NONE;
   const ownerAndTeam = teamName ? `${owner}（${teamName}${groupName ? ` / ${groupName}` : ''}）` : owner;
-  const isSigned = customer.source === 'signed_list';
-  const status = isSigned
+  const isOnSignedList = customer.source === 'signed_list';
+  const status = isOnSignedList
     ? '已签客户名单（我们公司已签过）'
     : customer.customerStatusText || customer.customerStatus || NONE;
-  const remark = customer.remarkText || (isSigned ? '请勿重复签约' : NONE);
+  const remark = customer.remarkText || (isOnSignedList ? '请勿重复签约' : NONE);
 
-  const details = isSigned
+  const details = isOnSignedList
     ? [
         '注意：这条来自后台导入的已签客户名单，请勿重复签约',
         `签约人：${ownerAndTeam}`,

@@ -34,6 +34,9 @@ const words = (text: string): string[] => text.trim().split(/\s+/);
 export const SIGNED_WITH_US = '我方已签约';
 export const SIGNED_ELSEWHERE = '竞品已签约';
 
+/** Under which words a contract with us stands in older records. */
+export const SIGNED_WORDS: readonly string[] = [SIGNED_WITH_US, 'signed', '已签约', '已成交'];
+
 export const STATUS_OPTIONS: readonly Option[] = [
   option('待跟进', 'clock'),
   option('已拒绝', 'ban'),

@@ -22,7 +22,7 @@ import {
   useAlert,
 } from '@/ui';
 
-import { isSigned } from '../form/customerFormState';
+import { isUnderContract } from '../form/customerFormState';
 import { handlePhotoLongPress } from '../photoChoice';
 import { CalendarCard } from './CalendarCard';
 import { CustomerDetail, type DetailParams } from './CustomerDetail';
@@ -52,7 +52,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
   useOnReplayed(detail.load);
 
   const isRestricted = String(params.restricted) === '1';
-  const hasContract = isSigned(customer?.status ?? '');
+  const hasContract = isUnderContract(customer?.status ?? '');
 
   const history = (
     <VisitHistory

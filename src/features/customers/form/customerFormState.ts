@@ -127,7 +127,8 @@ export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
 });
 
 /** Signed, with us or with a competitor: the form asks for the contract and the legal person. */
-export const isSigned = (status: string): boolean => status === SIGNED_WITH_US || status === SIGNED_ELSEWHERE;
+export const isUnderContract = (status: string): boolean =>
+  status === SIGNED_WITH_US || status === SIGNED_ELSEWHERE;
 
 /** The region in words. */
 export const regionOf = ({ region, customRegion }: CustomerForm): string =>

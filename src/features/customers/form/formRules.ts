@@ -4,7 +4,7 @@ import { QUICK_FOLLOW_UP_TIME, quickFollowUpDate } from '@/records/vocabulary/fo
 import { timeOfUsePrices } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import { CUSTOM_REGION, type CustomerForm, type FormChanges, isSigned } from './customerFormState';
+import { CUSTOM_REGION, type CustomerForm, type FormChanges, isUnderContract } from './customerFormState';
 import type { FormFields } from './FormFields';
 
 /** What the form fills in by itself: each answers the fields that an entry of the user changes. */
@@ -83,7 +83,7 @@ const missing = (form: CustomerForm, usual: FormChanges): FormChanges =>
 
 /** What comes with a signature, in the place of a contract that has expired. */
 export function signedContract(form: CustomerForm, renewalDate: string, now: Date): FormChanges {
-  if (!isSigned(form.status)) return {};
+  if (!isUnderContract(form.status)) return {};
   const today = toLocalDateKey(now);
   const contract = { contractDate: today, contractExpiryDate: `${now.getFullYear() + 1}-12-31`, renewalDate };
   if (form.status !== SIGNED_WITH_US) return contract;

@@ -24,7 +24,7 @@ import {
   useAlert,
 } from '@/ui';
 
-import { isSigned } from '../form/customerFormState';
+import { isUnderContract } from '../form/customerFormState';
 import { FormContext, useField, useFormFields } from '../form/FormContext';
 import { FormView } from '../form/FormView';
 import { useInterruption } from '../form/Interruption';
@@ -110,7 +110,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
 /** For customers who have signed, with us or with a competitor. */
 function SignedSections({ isReadOnly }: { isReadOnly: boolean }) {
   const status = useField('status');
-  if (!isSigned(status)) return null;
+  if (!isUnderContract(status)) return null;
   const isOurs = status === SIGNED_WITH_US;
   return (
     <>

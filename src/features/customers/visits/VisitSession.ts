@@ -14,7 +14,7 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { showToast } from '@/ui/feedback/toast';
 
 import { askToLeave } from '../form/askToLeave';
-import { type CustomerForm, isSigned } from '../form/customerFormState';
+import { type CustomerForm, isUnderContract } from '../form/customerFormState';
 import { FormFields, PLACE } from '../form/FormFields';
 import { Interruption } from '../form/Interruption';
 import type { Problem } from '../form/saving/validation';
@@ -246,7 +246,7 @@ export class VisitSession extends Watched<VisitState> {
     const stored = [fields.untouched.status, this.current().customer?.status];
     fields.change({ status });
     if (!stored.includes(status)) fields.suggest(contractOfVisit(fields.current()));
-    if (isSigned(status)) this.screen.scrollToLegalPerson();
+    if (isUnderContract(status)) this.screen.scrollToLegalPerson();
   };
 
   readonly refreshVisitLocation = async (): Promise<void> => {

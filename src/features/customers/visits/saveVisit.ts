@@ -70,7 +70,7 @@ function newVisit({ form, newId, operator }: VisitOrder): VisitFields {
 }
 
 /** Every field that holds something, shown or not. */
-function customerFrom(form: CustomerForm, status: string): CustomerFields {
+function customerOfVisit(form: CustomerForm, status: string): CustomerFields {
   const text = (value: string) => value.trim() || undefined;
   const number = (value: string) => leadingNumber(value) ?? undefined;
   const [contactName, phone] = [text(form.contactName), text(form.phone)];
@@ -114,7 +114,7 @@ function customerChanges(order: VisitOrder): CustomerFields {
   const { form, untouched } = order;
   const { status, latitude, longitude } = form;
   return {
-    ...changedFields(customerFrom(form, status), customerFrom(untouched, status), FIELDS_TOGETHER),
+    ...changedFields(customerOfVisit(form, status), customerOfVisit(untouched, status), FIELDS_TOGETHER),
     ...(movesCustomer(order) && { latitude, longitude }),
   };
 }

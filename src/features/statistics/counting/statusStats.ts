@@ -2,6 +2,7 @@ import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
 import { type Fields, firstText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { VisitView } from '@/records/customers';
+import { SIGNED_WORDS } from '@/records/vocabulary/vocabularies';
 
 /** The counts with the statuses that add to them; the first is the one that the app stores. */
 export const COUNTED_STATUSES = {
@@ -31,15 +32,12 @@ const keyOfStatus = new Map<string, StatusKey>(
   STATUS_KEYS.flatMap((key) => COUNTED_STATUSES[key].map((status) => [status, key] as const)),
 );
 
-/** Older words for it count among the contracts of a period, but on no tile of a status. */
-const WITH_CONTRACT = [...COUNTED_STATUSES.signed, '已签约', '已成交'];
-
 export const statusOf = (record: Fields): string => firstText(record, 'status', 'customer_status');
 export const isSigned = (record: Fields): boolean => keyOfStatus.get(statusOf(record)) === 'signed';
 
-/** Whether a contract is dated on these days; null for any day. */
+/** Whether a contract is dated on these days; null for any day. Older words for a signature count here, but on no tile of a status. */
 export function hasContract(record: Fields, days: DayWindow | null): boolean {
-  const date = WITH_CONTRACT.includes(statusOf(record)) && firstText(record, 'contract_date', 'contractDate');
+  const date = SIGNED_WORDS.includes(statusOf(record)) && firstText(record, 'contract_date', 'contractDate');
   return !!date && (!days || isInWindow(dayOf(date), days));
 }
 

@@ -3,7 +3,7 @@ import { hasValue } from '@/records/base/fields';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { digestOf, isListed, mostAlikeFirst, type Pair, pairsOf, TRAITS } from './likeness';
-import { differingLines, missingIn, newcomerMaker, withoutRepeated } from './listAdditions';
+import { differingLines, additionsTo, newcomerMaker, withoutRepeated } from './listAdditions';
 import type { ListedLines } from './listedLines';
 
 /** An office's list, or an export that somebody has mended: that has one line for each customer. */
@@ -114,7 +114,7 @@ export function linesToldFirst(
 function additionsOf(pair: Pair, row: CustomerFields): CustomerFields {
   // A line with another name may tell of somebody new after all.
   if (pair.name !== 'same' && !isListed(pair)) return {};
-  const missing = Object.entries(missingIn(pair.customer, row));
+  const missing = Object.entries(additionsTo(pair.customer, row));
   return Object.fromEntries(missing.filter(([field]) => !isListed(pair) || !TRAITS.includes(field)));
 }
 

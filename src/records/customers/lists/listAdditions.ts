@@ -52,7 +52,7 @@ const lacksStatus = (customer: Customer): boolean =>
   isUntold(customer.status) && !customer.last_visit_at && !valueTime(customer, 'status');
 
 /** What a line tells of a customer that nobody knew. */
-export function missingIn(customer: Customer, row: CustomerFields): CustomerFields {
+export function additionsTo(customer: Customer, row: CustomerFields): CustomerFields {
   const held: CustomerFields = { ...customer, notes: storedRemark(customer) };
   // Where no company is known the short export tells the sign once more.
   if (row.company_name === nameOf(customer)) held.company_name = row.company_name;

@@ -29,7 +29,7 @@ const RESPELLED: Readonly<Record<string, string>> = {
   site_photos: 'sitePhotos',
 };
 
-function draftFrom(fields: CustomerFields): CustomerFields {
+function draftRow(fields: CustomerFields): CustomerFields {
   const now = new Date().toISOString();
   const draft: CustomerFields = {
     ...fields,
@@ -78,7 +78,7 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
   try {
     const id = customer.id ? presentId(String(customer.id)) : '';
     const isOnBackend = id !== '' && !isLocalOnlyId(id) && (await getAppMode()) === 'network';
-    const draft = draftFrom({ ...customer, account: await presentAccount() });
+    const draft = draftRow({ ...customer, account: await presentAccount() });
     await changeLocalCustomers((list) => {
       const isFinished = list.some((row) => row.id === id && !row.isDraft && !isDraftStatus(row.status));
       const original = isOnBackend || isFinished ? id : null;

@@ -1,6 +1,6 @@
 import { isPhoneRequiredForBusinessType, SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 
-import { isSigned } from '../customerFormState';
+import { isUnderContract } from '../customerFormState';
 import { useField } from '../FormContext';
 import { FormSection, FormText, GroupHeading } from './formParts';
 
@@ -26,7 +26,7 @@ export function ContactSection() {
         placeholder="请输入11位手机号"
       />
       <FormText name="wechat" label="微信号" placeholder="请输入微信号" />
-      {isSigned(status) && (
+      {isUnderContract(status) && (
         <>
           <GroupHeading>法人信息</GroupHeading>
           <LegalPersonFields isRequired={isOurs} phoneLabel="法人手机号" />

@@ -10,7 +10,7 @@ import {
 } from '@/records/vocabulary/vocabularies';
 import { space, SwitchRow } from '@/ui';
 
-import { isSigned } from '../customerFormState';
+import { isUnderContract } from '../customerFormState';
 import { useField, useFormFields, useFormView } from '../FormContext';
 import { FormChoice, FormDate, FormField, FormSection, FormText, FormTime, GroupHeading } from './formParts';
 import { NoteField } from './NoteField';
@@ -45,7 +45,7 @@ export function VisitSection({ needsNote, onStatusChange }: VisitSectionProps) {
         options={FORMAL_CUSTOMER_STATUS_OPTIONS}
         placeholder="请选择客户状态"
       />
-      {isSigned(status) && <SigningFields isOurs={status === SIGNED_WITH_US} />}
+      {isUnderContract(status) && <SigningFields isOurs={status === SIGNED_WITH_US} />}
       <FormText
         name="monthlyVolume"
         label="月预估用电量（万度）"

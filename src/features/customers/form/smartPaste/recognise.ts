@@ -3,7 +3,7 @@ import { givenFields } from '@/records/base/fields';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 
-import { type CustomerForm, type FormChanges, isSigned } from '../customerFormState';
+import { type CustomerForm, type FormChanges, isUnderContract } from '../customerFormState';
 import { regionNamedIn, typedAddress, withTemplate } from '../formRules';
 import { parseSmartDate, parseSmartTime } from './datePhrases';
 import { contactIn, legalPersonIn, organisationIn, shopIn } from './names';
@@ -149,7 +149,7 @@ export function recogniseCustomer(
   const accounts = form.accountNumbers.filter((number) => number.trim());
   const told = statusIn(withoutAddress, day !== undefined);
   // 合同签了 and, in the next message, 对绿电也感兴趣: a wish takes no signature back.
-  const status = isSigned(form.status) && !isSigned(told ?? '') ? undefined : told;
+  const status = isUnderContract(form.status) && !isUnderContract(told ?? '') ? undefined : told;
   const price = find(PRICE);
   const isAgreed = price && (status ?? form.status) === SIGNED_WITH_US && !/[峰谷]/.test(withoutAddress);
   const phone = /(?<!\d)1[3-9]\d{9}(?!\d)/.exec(text)?.[0];

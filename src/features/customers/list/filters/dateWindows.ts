@@ -2,6 +2,7 @@ import { dateKeyToLocal, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/l
 import { type DayWindow, isInWindow, monthWindow, weekWindow } from '@/core/lib/dayWindows';
 import { type Fields, firstFilled, firstText } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
+import { SIGNED_WORDS } from '@/records/vocabulary/vocabularies';
 
 import { CUSTOM_TIME, type CustomerFilter } from './filter';
 
@@ -32,11 +33,9 @@ export function visitTimeWindow({ time, customStartDate, customEndDate }: TimeFi
   }
 }
 
-const SIGNED_STATUSES: readonly unknown[] = ['我方已签约', 'signed', '已签约', '已成交'];
-
 /** The day of a signed customer's contract, else that of the latest thing that happened with the customer. */
 function activityDay(customer: Fields): string {
-  if (SIGNED_STATUSES.includes(firstFilled(customer, 'status', 'customer_status'))) {
+  if (SIGNED_WORDS.includes(firstText(customer, 'status', 'customer_status'))) {
     const signedOn = firstText(customer, 'contract_date', 'contractDate').slice(0, 10);
     if (dateKeyToLocal(signedOn)) return signedOn;
   }
