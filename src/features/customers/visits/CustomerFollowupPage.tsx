@@ -37,7 +37,7 @@ import {
   LegalPersonSection,
   PriceSection,
 } from './ContractSections';
-import { PlaceSection, VisitFilesSection, VisitPhotosSection } from './VisitAttachments';
+import { type PlaceProps, PlaceSection, VisitFilesSection, VisitPhotosSection } from './VisitAttachments';
 import { VisitBasics } from './VisitBasics';
 import type { VisitParams } from './visitForm';
 import { CUSTOMER_CLOSED, VisitSession } from './VisitSession';
@@ -94,7 +94,11 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
                 onStatusChange={session.chooseStatus}
               />
               <SignedSections isReadOnly={isReadOnly} />
-              <VisitSections isReadOnly={isReadOnly} onLocate={session.refreshVisitLocation} />
+              <VisitSections
+                isReadOnly={isReadOnly}
+                lookup={state.lookup}
+                onLocate={session.refreshVisitLocation}
+              />
             </View>
           )}
         </ScrollView>
@@ -123,9 +127,7 @@ function SignedSections({ isReadOnly }: { isReadOnly: boolean }) {
   );
 }
 
-type VisitSectionsProps = { isReadOnly: boolean; onLocate: () => Promise<void> };
-
-function VisitSections({ isReadOnly, onLocate }: VisitSectionsProps) {
+function VisitSections({ isReadOnly, ...place }: { isReadOnly: boolean } & PlaceProps) {
   const fields = useFormFields();
   const isOnSite = useField('visitType') === '实地拜访';
   const isOurs = useField('status') === SIGNED_WITH_US;
@@ -165,7 +167,7 @@ function VisitSections({ isReadOnly, onLocate }: VisitSectionsProps) {
         </View>
       </Section>
       {isOnSite && <VisitPhotosSection isReadOnly={isReadOnly} />}
-      {isOnSite && <PlaceSection isReadOnly={isReadOnly} onLocate={onLocate} />}
+      {isOnSite && <PlaceSection isReadOnly={isReadOnly} {...place} />}
     </>
   );
 }

@@ -10,6 +10,7 @@ import { FieldPlace, FormSection } from '../form/sections/formParts';
 import { handlePhotoLongPress } from '../photoChoice';
 import { type FilesField, handlePickFromFiles, handlePickFromGallery } from './visitFiles';
 import { handlePickPhotoFromGallery, handleTakePhoto } from './visitPhotos';
+import type { PlaceLookup } from './VisitSession';
 
 type AttachmentProps = { isReadOnly: boolean };
 
@@ -103,15 +104,27 @@ export function VisitPhotosSection({ isReadOnly }: AttachmentProps) {
   );
 }
 
+const LOOKUP_TEXTS: Readonly<Record<PlaceLookup, string>> = {
+  locating: '正在获取位置...',
+  located: '定位成功',
+  failed: '定位失败，请点击刷新',
+};
+
+export interface PlaceProps {
+  lookup: PlaceLookup | null;
+  onLocate: () => Promise<void>;
+}
+
 /** Where the visit is. */
-export function PlaceSection({ isReadOnly, onLocate }: AttachmentProps & { onLocate: () => Promise<void> }) {
+export function PlaceSection({ isReadOnly, lookup, onLocate }: AttachmentProps & PlaceProps) {
   const address = useField('address');
+  const place = lookup ? LOOKUP_TEXTS[lookup] : address;
   const problem = useProblem('address');
   return (
     <FormSection title="当前位置" icon="location-dot">
       <FieldPlace name="address" style={styles.place}>
-        <Text color={address ? colors.text : colors.textMuted} numberOfLines={2}>
-          {address || '未获取位置'}
+        <Text color={place ? colors.text : colors.textMuted} numberOfLines={2}>
+          {place || '未获取位置'}
         </Text>
         {problem && (
           <Text variant="small" color={hues.danger.strong} role="alert">

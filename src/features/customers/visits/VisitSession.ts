@@ -61,12 +61,11 @@ interface VisitState {
   /** It began with what was entered before the app or the session ended. */
   isRestored: boolean;
   isSaving: boolean;
+  lookup: PlaceLookup | null;
 }
 
-const LOCATING = '正在获取位置...';
-
-/** Stands for the address of a position until that is known. */
-const LOCATED = '定位成功';
+/** Of the visit's place. *located*: the phone knows its position, and not yet the address of that. */
+export type PlaceLookup = 'locating' | 'located' | 'failed';
 
 export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内，无法保存拜访';
 
@@ -89,7 +88,14 @@ export class VisitSession extends Watched<VisitState> {
     private params: Partial<VisitParams>,
     private readonly screen: VisitScreen,
   ) {
-    super({ phase: 'loading', customer: null, isReached: true, isRestored: false, isSaving: false });
+    super({
+      phase: 'loading',
+      customer: null,
+      isReached: true,
+      isRestored: false,
+      isSaving: false,
+      lookup: null,
+    });
     const mode = visitMode(params);
     this.mode = mode;
     this.fields = new FormFields(startVisitForm(params));
@@ -142,10 +148,12 @@ export class VisitSession extends Watched<VisitState> {
   private async restore(): Promise<void> {
     if (!(await this.interruption.restore())) return;
     this.change({ isRestored: true });
-    this.hasOwnPlace ||= 'latitude' in this.fields.entered;
-    const { address, latitude, longitude } = this.fields.current();
-    if (address === LOCATING) void this.refreshVisitLocation();
-    if (address === LOCATED) void this.nameVisitLocation(latitude!, longitude!);
+    const { entered } = this.fields;
+    this.hasOwnPlace ||= 'latitude' in entered;
+    if (this.fields.current().address) return;
+    // The app has ended in the middle of a lookup.
+    if ('latitude' in entered) void this.nameVisitLocation();
+    else if ('address' in entered) void this.refreshVisitLocation();
   }
 
   /** The place of the visit is where the customer is, unless somebody knows better. */
@@ -250,7 +258,8 @@ export class VisitSession extends Watched<VisitState> {
   };
 
   readonly refreshVisitLocation = async (): Promise<void> => {
-    this.fields.change({ address: LOCATING });
+    this.fields.change({ address: '' });
+    this.change({ lookup: 'locating' });
     try {
       const found = await refreshLocation();
       if (found.isFallback) throw new Error('no position');
@@ -258,22 +267,25 @@ export class VisitSession extends Watched<VisitState> {
       const taken = placeFoundAt(place, spotIn(found)!);
       // A known place that stays may have been corrected by a colleague meanwhile: the visit doesn't store it again.
       this.hasOwnPlace ||= 'latitude' in taken;
-      this.fields.change({ ...taken, address: LOCATED });
-      const { latitude, longitude } = this.fields.current();
-      void this.nameVisitLocation(latitude!, longitude!);
+      this.fields.change({ ...taken, address: '' });
+      void this.nameVisitLocation();
     } catch (error) {
       console.warn('[CustomerFollowup] 定位失败:', error);
-      this.fields.change({ address: '定位失败，请点击刷新' });
+      this.change({ lookup: 'failed' });
     }
   };
 
   /** The position counts without its address, which may take long to come. */
-  private async nameVisitLocation(latitude: number, longitude: number): Promise<void> {
-    const address = await reverseGeocode(latitude, longitude);
+  private async nameVisitLocation(): Promise<void> {
+    this.change({ lookup: 'located' });
+    const { latitude, longitude } = this.fields.current();
+    const address = await reverseGeocode(latitude!, longitude!);
     const isAddress = address && address !== `${latitude},${longitude}`;
     const present = this.fields.current();
     const isThere = present.latitude === latitude && present.longitude === longitude;
-    if (isAddress && isThere && present.address === LOCATED) this.fields.change({ address });
+    if (!isAddress || !isThere || this.current().lookup !== 'located') return;
+    this.fields.change({ address });
+    this.change({ lookup: null });
   }
 
   readonly handleSave = async (): Promise<void> => {

@@ -156,10 +156,29 @@ describe('a new visit', () => {
     expect((await getLocalCustomer(id))!.latitude ?? null).toBeNull();
   });
 
+  it.each(['position', 'address'])(
+    'goes on after the app has ended before it knew its %s',
+    async (missing) => {
+      const { id } = await addLocalCustomer(HOTEL);
+      const { answer } = locationReceiver;
+      const release = outside.faults.hold(/regeo/);
+      if (missing === 'position') locationReceiver.answer = () => new Promise(() => {});
+      const first = await opened({ id });
+      first.fields.change({ content: '看了配电房' });
+      const locating = first.session.refreshVisitLocation();
+      if (missing === 'address') await locating;
+      await first.session.interrupt();
+      locationReceiver.answer = answer;
+      release();
+      const { fields } = await opened({ id });
+      await eventually(() => expect(fields.current().address).toMatch(/^喀什市/));
+    },
+  );
+
   it('that had only its place is not taken for the visit of another day', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
-    fields.change({ latitude: 38.1, longitude: 75.1, address: '定位成功' });
+    fields.change({ latitude: 38.1, longitude: 75.1, address: '' });
     await session.interrupt();
     expect((await opened({ id })).fields.entered).toEqual({});
   });
@@ -300,7 +319,8 @@ describe('a new visit', () => {
       throw new Error('no satellites');
     };
     await session.refreshVisitLocation();
-    expect(fields.current()).toMatchObject({ latitude: 39.47, address: '定位失败，请点击刷新' });
+    expect(session.current().lookup).toBe('failed');
+    expect(fields.current().latitude).toBe(39.47);
   });
 
   it.each<[string, minutes: number, found: number, kept: number | null, level?: string]>([
@@ -361,7 +381,8 @@ describe('a new visit', () => {
     const { session, fields } = await opened({ id: hotel.id });
     const release = outside.faults.hold(/regeo/);
     await session.refreshVisitLocation();
-    expect(fields.current()).toMatchObject({ latitude: expect.any(Number), address: '定位成功' });
+    expect(session.current().lookup).toBe('located');
+    expect(fields.current().latitude).toEqual(expect.any(Number));
     release();
     await eventually(() => expect(fields.current().address).toMatch(/^喀什市/));
   });
