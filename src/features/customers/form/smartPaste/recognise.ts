@@ -106,18 +106,22 @@ function placeIn(text: string, address: string | undefined, form: CustomerForm):
 function newTo(stored: CustomerForm, form: CustomerForm, found: FormChanges): FormChanges {
   // The form would store another contract unasked, with the dates of the former one: that begins with a tap.
   const hadContract = Boolean(stored.contractExpiryDate) || /签约|续约/.test(stored.status);
-  const isItsPrice = hadContract && form.status === stored.status;
+  const status = (!hadContract && found.status) || form.status;
+  const isNewContract = status === SIGNED_WITH_US && status !== stored.status;
   const isPlaced = Boolean(stored.address || (stored.region && !found.address));
   const staying: Partial<Record<string, boolean>> = {
+    companyName: true,
     status: hadContract,
-    fixedPrice: isItsPrice,
-    pricingMode: isItsPrice,
+    // Where nobody has signed, 报价0.33 may be what others pay.
+    fixedPrice: !isNewContract && (hadContract || Boolean(stored.fixedPrice)),
+    pricingMode: !isNewContract,
     region: isPlaced,
     customRegion: isPlaced,
     address: isPlaced,
     formerAddress: isPlaced,
     followUpDate: false,
-    followUpTime: false,
+    // 下午3点到店里，老板不在: the talk of next week keeps its hour.
+    followUpTime: !found.followUpDate,
     appointmentDate: false,
     visitType: false,
     accountNumbers: false,
@@ -154,7 +158,8 @@ export function recogniseCustomer(
   const isAgreed = price && (status ?? form.status) === SIGNED_WITH_US && !/[峰谷]/.test(withoutAddress);
   const phone = /(?<!\d)1[3-9]\d{9}(?!\d)/.exec(text)?.[0];
   // 财务小何 139…, in a further message about the customer, is somebody else. Another business is another customer.
-  const isOther = Boolean(form.phone && phone && phone !== form.phone && (stored || !name));
+  const isOfSame = Boolean(stored) || !name || form.shopSignName.includes(name);
+  const isOther = Boolean(form.phone && phone && phone !== form.phone && isOfSame);
   // 李会计, named without a number, doesn't get that of whoever stands there.
   const isContactKnown = isOther || Boolean(form.contactName && form.phone && !phone);
   const found = givenFields<FormChanges>({

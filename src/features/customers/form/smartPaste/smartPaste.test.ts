@@ -145,6 +145,13 @@ it('fills the gaps of a stored customer, and changes its plans alone', () => {
   });
 });
 
+it.each(['隔壁丝路公司报价0.33', '下午5点到店里，老板不在'])('%s changes no stored customer', (message) => {
+  const known = { shopSignName: '天山酒店', fixedPrice: '0.40', followUpDate: '2026-12-21' };
+  const stored = { ...newCustomerForm(), ...known };
+  const { content: _, ...changes } = recogniseCustomer(message, stored, THURSDAY, stored);
+  expect(changes).toEqual({});
+});
+
 it('lets a pasted message sign nobody unseen, take no signature back, and give nobody the number of another', () => {
   const known = { shopSignName: '天山酒店', phone: '13800138000' };
   const former = { ...newCustomerForm(), ...known, status: '有意向', contractExpiryDate: '2025-12-31' };
@@ -154,6 +161,8 @@ it('lets a pasted message sign nobody unseen, take no signature back, and give n
   expect(recognised('对绿电也感兴趣', { status: '我方已签约' }).changes).toEqual({});
   for (const other of ['李会计在等报价', '李会计 13900139000 在等报价'])
     expect(recognised(other, { ...known, contactName: '吴强' }).changes).toEqual({});
+  const accountant = recognised('天山酒店财务 13900139000', { ...known, shopSignName: '疏勒县天山酒店' });
+  expect(accountant.changes).not.toHaveProperty('phone');
   expect(recognised('丝路宾馆 李总 13900139000', known).changes).toMatchObject({
     contactName: '李总',
     phone: '13900139000',

@@ -15,10 +15,10 @@ const COMPETITOR = /竞品|别[家人的]|其[他它](?:售电|公司|家)|跟�
 /** 别家的客户, but not 别家也在跟这个客户 */
 const OF_COMPETITOR = /签|合同|合作|在用|用的|的客户/;
 
-/** 签不签, 有没有兴趣, 不是不想签 */
+/** 愿不愿意, 有没有兴趣, 不是不考虑 */
 const OPEN = /(.)[不没]\1|不是不/g;
 const REFUSAL =
-  /(?<!没有?)拒绝|[没无不](?:有|是|很|太|大|什么|怎么|特别|合作|签约)*(?:意向|意愿|感?兴趣)|不(?:是|很|太|大|再|想|特别|打算|愿意)*(?:愿意|考虑|同意|需要|合作|签)/g;
+  /(?<!没有?)拒绝|[没无不](?:有|是|很|太|大|什么|怎么|特别|合作|签约)*(?:意向|意愿|感?兴趣)|不(?:是|很|太|大|再|想|特别|打算|愿意)*(?:愿意|考虑|同意|需要|合作)/g;
 
 export function statusIn(message: string, isPlanned: boolean): string | undefined {
   const contracts = message.split(CLAUSE_ENDS).filter((clause) => !NOT_YET.test(clause));
