@@ -87,8 +87,8 @@ export function knownAmong(
   // An office may list its new customers alone. Then a namesake is somebody else.
   const fitting = new Set(pairs.filter(fits).map(({ row }) => row));
   const isOfNew = kind === 'list' && fitting.size < rows.length / 2;
-  // Among the lines of an export that have an ID one without it is new.
-  if (!rows.some(({ id }) => hasValue(id)))
+  // Among the lines of an export that have an ID one without it is new. The IDs of a backup may be another phone's.
+  if (kind === 'list' || !rows.some(({ id }) => hasValue(id)))
     unrivalled(pairs.filter((pair) => isFree(pair) && isPossible(pair, kind, isOfNew))).forEach(take);
 
   // A customer with two meters has a line for each.

@@ -423,19 +423,22 @@ describe('in the network edition', () => {
     expect(said()).toContain('更新：1');
   });
 
-  it('brings the branches of an offline archive to the backend once', async () => {
+  it('brings the branches of an offline archive to the backend once, also where a number was corrected', async () => {
     await signIn(people.wangLei);
     const customers = ['1', '2'].map((phone) => ({
       id: `local_${phone}`,
       createdAt: TIME,
       shop_sign_name: '新月馕店',
       phone,
+      address: `人民路${phone}号`,
     }));
     for (const counts of ['新增：2\n• 更新：0\n• 跳过：0', '新增：0\n• 更新：0\n• 跳过：2']) {
       await willPick(archiveOf({ 'data.json': { customers } }));
       await handleImportZIP(screen);
       await press('跳过（只补新）');
       expect(said()).toContain(counts);
+      const [branch] = await getLocalCustomers({ keyword: '新月馕店' });
+      await updateLocalCustomer(branch!.id, { phone: '3' });
     }
   });
 
