@@ -69,18 +69,14 @@ function visitType(cell: Cell | undefined, kind: FileKind): string {
   return lookUp(VISIT_TYPE_LABELS, text) ?? '实地拜访';
 }
 
-/** "5000", and as people guess: "约5000", "2000多", "500-600". The first figure counts. */
-const USAGE = String.raw`^(?:每月|大?约|大概)*\s*([\d.,，]+)(?:\s*[-~～至到]+\s*([\d.,，]+))?(?:多|左右)?`;
-const BARE_USAGE = new RegExp(`${USAGE}$`);
-const USAGE_WITH_UNIT = new RegExp(
-  `${USAGE}\\s*(?:(万)多?(?:度|千瓦时|kwh)?|度|千瓦时|kwh)(?:/月)?(?:左右)?$`,
-  'i',
-);
+/** "5000度", and as people guess: "约5000度", "2000多度", "500-600度". The first figure counts. */
+const USAGE =
+  /^(?:每月|大?约|大概)*\s*([\d.,，]+)(?:\s*[-~～至到]+\s*([\d.,，]+))?(?:多|左右)?\s*(?:(万)多?(?:度|千瓦时|kwh)?|度|千瓦时|kwh)(?:\/月)?(?:左右)?$/i;
 
 /** In 万度, as the form has it: "3万" → "3", "5000度" → "0.5". */
 function volume(cell: Cell | undefined): string {
   const text = cellDigits(cell);
-  const [, figure, upTo, wan] = USAGE_WITH_UNIT.exec(text) ?? [];
+  const [, figure, upTo, wan] = USAGE.exec(text) ?? [];
   const usage = leadingNumber(figure);
   if (usage === null) return text;
   // "8000-1万" begins with 8000度, "3-5万" with 3万.
@@ -122,12 +118,13 @@ export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 /** A title also counts without its unit. */
 const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 
-const NAMES = ['客户名称', '名称', '店名', '客户'];
+/** The first that is filled names the customer: beside "客户名称" may stand "单位" with 度 under it. */
+const NAMES = ['客户名称', '名称', '店名', '客户', '单位', '公司'];
 
 /** What lists from elsewhere call them, and the short export. */
 const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   shop_sign_name: NAMES,
-  company_name: ['工商全名', '公司名称', '企业名称', '单位名称', '户名', '用户名称', '单位', '公司'],
+  company_name: ['工商全名', '公司名称', '企业名称', '单位名称', '户名', '用户名称'],
   phone: ['联系电话', '电话号码', '手机号码', '手机号', '手机', '联系方式', '联系人电话', '对接人手机号'],
   contact_name: ['对接人姓名', '联系人姓名', '对接人'],
   address: ['详细地址', '用电地址'],
@@ -158,10 +155,11 @@ export const plainTitle = (title: string): string =>
 const KNOWN_UNIT = /^(?:元(?:\/(?:度|千瓦时|kwh))?|%|万?(?:度|千瓦时|kwh)|.填)$/;
 const ENERGY = /^万?(?:度|千瓦时|kwh)$/;
 
-/** A bare number under "月用量(度)" is that many 度. */
+/** "5000" under "月用量(度)" is that many 度, and "3万" is 3万度. */
 const withUnit = (cell: Cell, unit: string): Cell => {
   const digits = cellDigits(cell);
-  return ENERGY.test(unit) && BARE_USAGE.test(digits) ? { ...cell, value: digits + unit } : cell;
+  const lacksUnit = /\d/.test(digits) && !/万|度|千瓦时|kwh/i.test(digits);
+  return ENERGY.test(unit) && lacksUnit ? { ...cell, value: digits + unit } : cell;
 };
 
 /** In exports and backups, not in the template. */
@@ -215,8 +213,8 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
       if (listKind === 'export') fields.push(['id', told(ID)]);
       const row = Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
       // Lists call companies so, too: by that they are known when a visit has put the shop's own sign in its place.
-      const name = told(NAMES);
-      return name?.endsWith('公司') && !row.company_name ? { ...row, company_name: name } : row;
+      const company = NAMES.map((title) => cellDigits(record[title])).find((name) => name.endsWith('公司'));
+      return company && !row.company_name ? { ...row, company_name: company } : row;
     },
   };
 }

@@ -206,6 +206,9 @@ describe('in the offline edition', () => {
         '辛公司5,壬6',
       );
       expect(await names({ 用户名称: '癸', 电话: '7' }, { 单位: '子', 电话: '8' })).toBe('癸7,子8');
+      expect(await names({ 店名: '丑', 单位: '丑公司' }, { 店名: '寅', 单位: '万度' })).toBe('丑,寅');
+      const companies = (await getLocalCustomers()).map(({ company_name }) => company_name);
+      expect(companies.slice(-2)).toEqual(['丑公司', '']);
       expect(await names({ 联系人: '己', 电话: '1' })).toBe('没有找到客户名称所在的列');
     },
   );
@@ -286,11 +289,11 @@ describe('in the offline edition', () => {
   );
 
   it('takes a guess at the usage in its unit', async () => {
-    const usages = '约5000|2000多|500-600|1500度左右|3-5万|8000-1万|每月1.2万度|不清楚'.split('|');
+    const usages = '约5000|2000多|500-600|1500度左右|3-5万|8000-1万|每月1.2万度|3千|不清楚'.split('|');
     const lines = usages.map((usage, at) => `${at}号店,${usage}`);
     await importFile('a.csv', ['门头名称,月用电量(度)', ...lines].join('\n'));
     const volumes = (await getLocalCustomers()).map(({ monthly_volume }) => monthly_volume);
-    expect(volumes).toEqual(['0.5', '0.2', '0.05', '0.15', '3', '0.8', '1.2', '不清楚']);
+    expect(volumes).toEqual(['0.5', '0.2', '0.05', '0.15', '3', '0.8', '1.2', '3千度', '不清楚']);
   });
 
   it('names the sheets that it leaves out: an office has one for each county', async () => {
