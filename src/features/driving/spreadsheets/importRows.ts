@@ -6,6 +6,7 @@ import {
   type SheetRecord,
   SpreadsheetRefusal,
   titlesOf,
+  titlesRow,
 } from '@/core/exchange/spreadsheet';
 import type { FuelRecord, VehicleType } from '@/records/driving';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
@@ -61,9 +62,10 @@ function tripIn(row: SheetRecord): Omit<FuelRecord, 'id'> | null {
   };
 }
 
-/** The rows with their numbers, the titles being row 1. Refuses a sheet that has none of the columns. */
+/** The rows with their numbers, for which blank ones don't count. Refuses a sheet that has none of the columns. */
 export function importRows(sheet: Sheet): { number: number; trip: Omit<FuelRecord, 'id'> | null }[] {
   const known = Object.values(TITLES).flat();
   if (!titlesOf(sheet).some((title) => known.includes(title))) throw new SpreadsheetRefusal('unreadable');
-  return recordsOf(sheet).map((row, at) => ({ number: at + 2, trip: tripIn(row) }));
+  const first = titlesRow(sheet.rows) + 2;
+  return recordsOf(sheet).map((row, at) => ({ number: first + at, trip: tripIn(row) }));
 }

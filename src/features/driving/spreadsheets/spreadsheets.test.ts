@@ -134,9 +134,9 @@ describe('with the backend', () => {
     ["a gateway's", () => company.faults.answer(/POST .*fuel-cost/, 504)],
   ])('does not call a row failed whose answer is %s', async (_, fail) => {
     fail();
-    await importFile('日期,驾驶员\n2026-5-1,甲\n,乙\n2026-5-2,丙');
+    await importFile('五月\n日期,驾驶员\n2026-5-1,甲\n,乙\n2026-5-2,丙');
     expect(said).toEqual([
-      '导入失败 / 成功导入 0 条记录\n第 2 行未收到服务器应答，可能已导入，请先在列表中核对\n第 4 行起未导入',
+      '导入失败 / 成功导入 0 条记录\n第 3 行未收到服务器应答，可能已导入，请先在列表中核对\n第 5 行起未导入',
     ]);
   });
 
