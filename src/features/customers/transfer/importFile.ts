@@ -126,7 +126,7 @@ const isMissed = (title: string, kind: FileKind): boolean =>
 /** The customers of a file; fails as a whole when it is no such file. */
 export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator: string): Promise<FileRows> {
   const { titles, lines, others } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
-  const { fields, unread, listKind, read } = rowReader(titles, kind, operator);
+  const { fields, unread, listKind, isTitle, read } = rowReader(titles, kind, operator);
   if (kind !== 'json' || lines.length > 0) checkTitles(fields, kind);
   if (kind === 'csv' && lines.length === 0) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
 
@@ -137,6 +137,13 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     // A factory may have no sign over its door.
     const name = String(row?.shop_sign_name || row?.company_name || '');
     if (!row || isNoCustomer(cells, name)) continue;
+    // Below "联系方式", which is over two columns, may stand "姓名" and "电话", and for the next county the titles in another
+    // order: contacts would come in as telephone numbers.
+    const texts = cells.map(cellDigits);
+    const isOfTitles = name
+      ? isTitle(name) && texts.some((text) => text !== name && isTitle(text))
+      : texts.some((text, at) => !titles[at] && isTitle(text));
+    if (isOfTitles) throw new ImportRefusal('列名不止一行，请整理为一行');
     if (kind === 'csv' && !name) {
       unnamedCount += 1;
       continue;

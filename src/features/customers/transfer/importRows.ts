@@ -194,6 +194,7 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
     fields: columns
       .filter(({ sources }) => sources.some((source) => names.includes(source)))
       .map(({ field }) => field),
+    isTitle: (text: string): boolean => columnOf.has(plainTitle(text)),
     /** The titles that nothing is read from. */
     unread: [...new Set(titles)].filter((title) => title && !columnOf.has(names[titles.indexOf(title)]!)),
     /** Null for a line that tells nothing of a customer. */

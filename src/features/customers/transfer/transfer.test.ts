@@ -493,6 +493,27 @@ describe('in the offline edition', () => {
     expect(await importFile('a.xlsx', new Uint8Array(list))).toMatchObject({ successCount: 2 });
   });
 
+  it.each([
+    ['below the title of both columns', '客户名称,联系方式,\n,姓名,电话\n甲,古丽,13800138000'],
+    ['below what heads them', '客户,,合同\n客户名称,电话,合同价格\n甲,13800138000,0.4'],
+    [
+      'in another order for the next county',
+      '客户名称,联系人,电话\n甲,古丽,1\n客户名称,电话,联系人\n乙,2,艾力',
+    ],
+  ])('refuses a list with further titles %s: it would take contacts for numbers', async (_, list) => {
+    expect(await importFile('a.csv', list)).toMatchObject({
+      errors: ['导入失败，请检查文件格式（列名不止一行，请整理为一行）'],
+    });
+  });
+
+  it('refuses no list for words that are also titles', async () => {
+    const rows = ['客户名称|拜访类型|备注', '甲|电话|微信', '|电话', '备注|以上均已签约'].map((row) =>
+      row.split('|'),
+    );
+    const list = await writeSpreadsheet([{ name: '表', rows }]);
+    expect(await importFile('a.xlsx', list)).toMatchObject({ errorCount: 0 });
+  });
+
   it('takes titles that stand on each page for no customer', async () => {
     await importFile('a.csv', '客户名称,电话,\n甲,1\n客户名称,电话\n乙,2');
     expect(await getLocalCustomers()).toMatchObject([{ shop_sign_name: '甲' }, { shop_sign_name: '乙' }]);
