@@ -37,12 +37,19 @@ const TOWNSHIP = /(?:^|[市县区])([^市县区\d]{1,8}?(?:街道|镇|乡))/;
 /** "喀什市", "人民东路", "12号" and "2楼". But 东门市场 and 南门夜市3号 are in no city of that name. */
 const ADDRESS = /^(?:[^\d路街]*(.[市县](?![场\w])))?(.*?)(?:([A-Z]?\d+)(?:号(.*))?)?$/i;
 
+const NUMERALS = '一二三四五六七八九';
+
+/** "昆仑大厦二楼" and "2楼" are one floor, and "昆仑大厦" tells none. */
+const floorIn = (text: string): string =>
+  text
+    .replace(/[一二三四五六七八九]/g, (digit) => String(NUMERALS.indexOf(digit) + 1))
+    .replace(/[^\dA-Z东南西北]/gi, '');
+
 function placeIn(address: string) {
   const text = address.replace(/^(?:.|暂无|不详)$/, '');
   const township = TOWNSHIP.exec(text)?.[1] ?? '';
-  const [, district = '', street = '', door = '', floor = ''] =
-    ADDRESS.exec(text.replace(township, '')) ?? [];
-  return { district, township, street, door, floor };
+  const [, district = '', street = '', door = '', rest = ''] = ADDRESS.exec(text.replace(township, '')) ?? [];
+  return { district, township, street, door, floor: floorIn(rest) };
 }
 type Place = ReturnType<typeof placeIn>;
 
