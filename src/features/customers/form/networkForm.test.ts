@@ -70,6 +70,14 @@ const file = async (name: string): Promise<CustomerFile> => {
 };
 const fileNames = async (id: string) => (await getCustomerBills(id)).map(({ file_name }) => file_name);
 
+const edit = async (editId: string) => {
+  const form = openFormForTests({ editId });
+  await form.session.load();
+  return form;
+};
+const editDraftOf = async (id: string) =>
+  edit((await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!.id);
+
 async function leadNamed(name: string): Promise<string> {
   await addLocalOutcallCustomer({ name, phone: '13700137000' });
   return (await getLocalOutcallCustomers()).find((lead) => lead.name === name)!.id;
@@ -170,22 +178,40 @@ it('an edit changes what the user changed, also among the files', async () => {
   expect(data).toEqual([]);
 });
 
-it('what is taken out of an open form while it is uploaded stays out', async () => {
-  const { id } = await addLocalCustomer({ shop_sign_name: newName() });
-  company.faults.refuse('POST /api/v1/customer-files');
-  await changeSitePhotos(id, { added: [(await file('门头.jpg')).file_uri] });
-  await changeCustomerFiles(id, 'bill', { added: [await file('一月.jpg')] });
-  const { session, fields } = openFormForTests({ editId: id });
-  await session.load();
-  expect(fields.current()).toMatchObject({
-    sitePhotos: [expect.any(String)],
-    bills: [{ file_name: '一月.jpg' }],
-  });
-  fields.change({ sitePhotos: [], bills: [] });
-  company.faults.clear();
-  await flushPendingCustomerOps();
+it.each(['an open form', 'a draft'])(
+  'what is taken out of %s while it is uploaded stays out',
+  async (place) => {
+    const { id } = await addLocalCustomer({ shop_sign_name: newName() });
+    company.faults.refuse('POST /api/v1/customer-files');
+    await changeSitePhotos(id, { added: [(await file('门头.jpg')).file_uri] });
+    await changeCustomerFiles(id, 'bill', { added: [await file('一月.jpg')] });
+    let { session, fields } = await edit(id);
+    expect(fields.current()).toMatchObject({
+      sitePhotos: [expect.any(String)],
+      bills: [{ file_name: '一月.jpg' }],
+    });
+    fields.change({ sitePhotos: [], bills: [] });
+    if (place === 'a draft') await session.saveDraft();
+    company.faults.clear();
+    await flushPendingCustomerOps();
+    if (place === 'a draft') ({ session, fields } = await editDraftOf(id));
+    else await session.refresh();
+    expect(fields.current()).toMatchObject({ sitePhotos: [], bills: [] });
+  },
+);
+
+it('a bill that a draft takes out is gone, though the draft is finished without signal after a restart', async () => {
+  const { id, session, fields } = await openedByTwo();
+  await saveCustomerBills(id, [await file('一月.jpg'), await file('二月.jpg')]);
   await session.refresh();
-  expect(fields.current()).toMatchObject({ sitePhotos: [], bills: [] });
+  fields.change(({ bills }) => ({ bills: bills.slice(1) }));
+  await session.saveDraft();
+  await company.offline();
+  resetMemoryCaches();
+  await (await editDraftOf(id)).session.save();
+  await company.online();
+  await flushPendingCustomerOps();
+  expect(await fileNames(id)).toEqual(['二月.jpg']);
 });
 
 const WAITING = {
@@ -237,9 +263,7 @@ it.each(['saved', 'kept as a draft and saved later'])(
       await session.save();
     } else {
       await session.saveDraft();
-      const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
-      const later = openFormForTests({ editId: draft.id });
-      await later.session.load();
+      const later = await editDraftOf(id);
       later.fields.change({ syncsCalendar: false });
       await later.session.save();
       told.push(...later.told);
@@ -268,9 +292,7 @@ it('a draft of changes stands over the customer as a colleague has left it by no
     renewalStatus: '已完成次年续签',
   };
   await colleague(renewed);
-  const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
-  const later = openFormForTests({ editId: draft.id });
-  await later.session.load();
+  const later = await editDraftOf(id);
   expect(later.fields.current()).toMatchObject({ phone: '13800138009', wechat: 'liu88' });
   await later.session.save();
   expect(later.told).toEqual([expect.stringMatching(/^成功：/)]);
@@ -284,9 +306,7 @@ it('a draft of changes is finished without signal, also after a restart, and lea
   await colleague({ contactName: '刘洋', contractPrice: 0.33 });
   await company.offline();
   resetMemoryCaches();
-  const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
-  const later = openFormForTests({ editId: draft.id });
-  await later.session.load();
+  const later = await editDraftOf(id);
   await later.session.save();
   expect(later.told).toEqual([expect.stringMatching(/^成功：/)]);
   await company.online();

@@ -3,7 +3,7 @@ import { parseJson } from '@/core/lib/json';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { getLocalVisits, readLocalCustomersRaw, storedCustomers } from '@/records/customers';
+import { getLocalVisits, readLocalCustomersRaw, storedCustomers, uploadedAs } from '@/records/customers';
 import { readShownFiles } from '@/records/files/customerFiles';
 import { readLead } from '@/records/leads';
 import { presentId } from '@/records/queue';
@@ -100,7 +100,7 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Le
   const fields = new FormFields({ ...own, ...untouched });
   fields.change(besides(own, suggested));
   fields.suggest(suggested);
-  fields.fill(now);
+  fields.fill(now, uploadedAs(draft.draft_of || draft.id));
   const isAsStored = fields.current().status === fields.untouched.status;
   if (draft.draft_of && isAsStored) fields.suggest(missingIn(fields.current()));
   return {
@@ -149,8 +149,9 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   const history = visitHistory(visits);
   const now: FormChanges = {
     ...(customer && !isNew && { ...formFromCustomer(customer), content: remark || history }),
-    bills: files[0] ?? [],
-    contracts: files[1] ?? [],
+    // A draft knows those that the customer had, where nobody else does just now.
+    ...(files[0] && { bills: files[0] }),
+    ...(files[1] && { contracts: files[1] }),
   };
   const form = { ...newCustomerForm(), ...now };
   const edited: EditedCustomer = {
