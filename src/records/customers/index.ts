@@ -49,7 +49,7 @@ export {
   withPhotoChange,
 } from './onBackend/waiting';
 export { patchLocalCustomers } from './onPhone/customers';
-export { saveDraftCustomer } from './onPhone/drafts';
+export { findSameNewDraft, saveDraftCustomer } from './onPhone/drafts';
 export {
   clearCustomerDraft,
   getCustomerDraft,

@@ -6,6 +6,7 @@ import { Watched } from '@/core/lib/Watched';
 import { reachOf } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
 import { changedFields } from '@/records/base/changes';
+import { givenFields } from '@/records/base/fields';
 import { SealedTextError, withoutSealed } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
@@ -273,10 +274,14 @@ export class FormSession extends Watched<FormState> {
 
   /** A customer has one draft: what waits there already comes in like a late answer. */
   private async takeEarlierDraft(): Promise<void> {
-    const { edited, fields, isDated, formChange: later } = this;
-    const earlier = edited && (await earlierDraft(edited));
+    const { edited, fields } = this;
+    const earlier = await earlierDraft(fields.current(), edited);
     if (!earlier) return;
-    this.fill({ ...this.current(), ...earlier });
+    // What a lead or a photo has brought stays, as if it had been entered.
+    if (!edited) fields.untouched = newCustomerForm();
+    const { isDated, formChange: later } = this;
+    const origin = { ...earlier.origin, ...givenFields(this.origin) };
+    this.fill({ ...this.current(), ...earlier, origin });
     if (!isDated) fields.fill({ visitDate: earlier.form.visitDate });
     // Who notes another visit has not taken the first one back.
     const notes = [{ ...earlier, untouched: earlier.edited.stored }, later];

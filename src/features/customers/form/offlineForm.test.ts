@@ -527,6 +527,24 @@ describe('a draft', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ content: '看了配电房\n报价0.33' }]);
   });
 
+  it('of a new customer takes in what waits in another with this shop sign', async () => {
+    const first = openFormForTests();
+    const photo = { sitePhotos: [await picture('door.jpg')], contracts: [await bill('合同.jpg')] };
+    first.fields.change({ ...COMPLETE, ...photo, content: '老板不在', wechat: 'wx' });
+    await first.session.saveDraft();
+    await addLocalOutcallCustomer({ name: '天山酒店', phone: '13700137000', last_note: '喜欢早上' });
+    const [lead] = await getLocalOutcallCustomers();
+    const second = openFormForTests({ convertFrom: lead!.id });
+    await second.session.load();
+    await second.session.saveDraft();
+    const { id } = await only();
+    await (await edit(id)).session.save();
+    expect(await only()).toMatchObject({ phone: '13700137000', wechat: 'wx', business_type: '酒店' });
+    expect(await visits(id)).toEqual(['实地拜访 老板不在\n备注：喜欢早上']);
+    expect(await getCustomerContracts(id)).toHaveLength(1);
+    expect(await getLocalOutcallCustomers()).toMatchObject([{ converted_to: id }]);
+  });
+
   it('without a note or photo is of the day on which it is finished', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
     const first = openFormForTests();

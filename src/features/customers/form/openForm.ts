@@ -3,12 +3,18 @@ import { parseJson } from '@/core/lib/json';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { getLocalVisits, readLocalCustomersRaw, storedCustomers, uploadedAs } from '@/records/customers';
+import {
+  findSameNewDraft,
+  getLocalVisits,
+  readLocalCustomersRaw,
+  storedCustomers,
+  uploadedAs,
+} from '@/records/customers';
 import { readShownFiles } from '@/records/files/customerFiles';
 import { readLead } from '@/records/leads';
 import { presentId } from '@/records/queue';
 
-import { type CustomerForm, type FormChanges, newCustomerForm } from './customerFormState';
+import { type CustomerForm, draftFrom, type FormChanges, newCustomerForm } from './customerFormState';
 import { besides, FormFields } from './FormFields';
 import { missingIn } from './formRules';
 import { formFromCustomer, formFromLead, isDraft, visitHistory } from './loadedForm';
@@ -118,8 +124,15 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Le
   };
 }
 
-/** What waits in a draft of the customer whose form is open; null without one. */
-export async function earlierDraft(edited: EditedCustomer): Promise<LeftForm | null> {
+/** What waits in the draft whose place that of this form would take; null without one. */
+export async function earlierDraft(
+  form: CustomerForm,
+  edited: EditedCustomer | null,
+): Promise<LeftForm | null> {
+  if (!edited) {
+    const same = await findSameNewDraft(draftFrom(form));
+    return same ? loadCustomerData(same.id) : null;
+  }
   const drafts = edited.isDraft ? [] : await readLocalCustomersRaw();
   const draft = drafts.find(({ draft_of }) => draft_of === presentId(edited.id));
   const { visitDate: _, ...now } = edited.stored;

@@ -7,7 +7,7 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 import { presentId, registerIdFollower } from '@/records/queue';
 
 import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus } from './origin';
-import { changeLocalCustomers } from './storedList';
+import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
 
 /**
  * Customers saved unfinished stay on the phone in both editions. A draft of a customer that exists has an id of its own
@@ -62,16 +62,23 @@ function rowFor(
 ): Customer | undefined {
   if (original) return list.find((row) => row.draft_of === original);
   const byId = draft.id ? list.find((row) => row.id === draft.id) : undefined;
-  if (byId || !draft.shop_sign_name) return byId;
-  return list.find(
+  return byId ?? sameNewIn(list, draft);
+}
+
+const sameNewIn = (list: readonly Customer[], draft: CustomerFields): Customer | undefined =>
+  list.find(
     (row) =>
+      draft.shop_sign_name &&
       row.shop_sign_name === draft.shop_sign_name &&
       (row.isDraft || row.status === 'draft') &&
       !row.draft_of &&
       row.account === draft.account &&
       !isOtherBranch(row, draft),
   );
-}
+
+/** The draft of a new customer whose place another one would take. */
+export const findSameNewDraft = async (draft: CustomerFields): Promise<Customer | undefined> =>
+  sameNewIn(await readLocalCustomersRaw(), { ...draft, account: await presentAccount() });
 
 /** Fails when the draft could not be stored. */
 export async function saveDraftCustomer(customer: CustomerFields): Promise<void> {
