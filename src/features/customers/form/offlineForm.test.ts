@@ -545,6 +545,17 @@ describe('a draft', () => {
     expect(await getLocalOutcallCustomers()).toMatchObject([{ converted_to: id }]);
   });
 
+  it('brings no follow-up back that was only suggested, and has been deleted since', async () => {
+    const first = openFormForTests();
+    first.fields.change({ shopSignName: '天山酒店' });
+    first.session.chooseStatus('有意向');
+    await first.session.saveDraft();
+    const { id, follow_up_date } = await only();
+    expect(follow_up_date).toBe(todayKeyPlus(0));
+    await updateLocalCustomer(id, { follow_up_date: null, follow_up_time: null });
+    expect((await edit(id)).fields.current()).toMatchObject({ status: '有意向', followUpDate: '' });
+  });
+
   it('without a note or photo is of the day on which it is finished', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
     const first = openFormForTests();

@@ -51,8 +51,8 @@ export interface DraftForm {
   origin: FormOrigin;
   /** What stood in the fields that differ by now. */
   untouched: FormChanges;
-  /** What the form has filled in by itself. */
-  suggested: FormChanges;
+  /** The fields that the form has filled in by itself. */
+  suggested: readonly (keyof CustomerForm)[];
   /** How the position was found, and the day of the visit if it has one of its own: customers have no such fields. */
   more: FormChanges;
 }
@@ -102,7 +102,8 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Le
   const own = { ...newCustomerForm(), ...formFromCustomer(draft), ...left.more, bills, contracts };
   // One out of an older backup doesn't tell: it was entered whole, but where the customer itself is the draft.
   const unknown = edited.isNew || draft.draft_of ? newCustomerForm() : {};
-  const { origin = {}, untouched = unknown, suggested = {} } = left;
+  const { origin = {}, untouched = unknown } = left;
+  const suggested = Object.fromEntries((left.suggested ?? []).map((name) => [name, own[name]]));
   const fields = new FormFields({ ...own, ...untouched });
   fields.change(besides(own, suggested));
   fields.suggest(suggested);

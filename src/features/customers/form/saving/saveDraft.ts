@@ -31,7 +31,7 @@ export async function saveCustomerFormDraft(order: DraftOrder): Promise<void> {
   const draft: DraftForm = {
     origin,
     untouched: changedFields(noted(order.untouched), form),
-    suggested,
+    suggested: Object.keys(suggested) as (keyof CustomerForm)[],
     more: { latitude, longitude, reach, formerAddress, ...(isDated && { visitDate }) },
   };
   const sitePhotos = await keptAddresses(form.sitePhotos);
