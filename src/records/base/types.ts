@@ -48,9 +48,10 @@ export interface Customer extends Omit<DeclaredFields, 'site_photos' | 'created_
   lastSavedAt?: Text;
   /** On a draft that holds unfinished changes of a customer that exists already: that customer's id. */
   draft_of?: Text;
-  /** On a draft: what its form holds beside these fields, in JSON. The files are apart, to be found by their names. */
+  /** On a draft: what its form holds beside these fields, in JSON. The files are apart, where backups find them. */
   draft_form?: Text;
-  draft_rest?: { bills?: readonly CustomerFile[]; contracts?: readonly CustomerFile[] } | null;
+  draft_bills?: readonly CustomerFile[] | null;
+  draft_contracts?: readonly CustomerFile[] | null;
   /** On a draft: whose it is. */
   account?: string;
   /** Saved on the phone, waiting to reach the backend. */

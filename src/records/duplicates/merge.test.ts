@@ -435,11 +435,13 @@ describe('in the network edition', () => {
 
   it('a draft gives what it has, but does not take the place of a customer', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '网上丙' });
-    await saveDraftCustomer({ shop_sign_name: '网上丙草稿', phone: '13800138001' });
+    const draft_bills = [await file('五月')];
+    await saveDraftCustomer({ shop_sign_name: '网上丙草稿', phone: '13800138001', draft_bills });
     const draft = (await getLocalCustomers()).find(({ isDraft }) => isDraft)!.id;
     expect(await mergeCustomers(draft, id)).toBe(false);
     expect(await mergeCustomers(id, draft)).toBe(true);
     expect(await getLocalCustomer(id)).toMatchObject({ phone: '13800138001', shop_sign_name: '网上丙' });
+    expect(namesOf(await getCustomerBills(id))).toEqual(['五月.jpg']);
     expect((await getLocalCustomers()).some(({ isDraft }) => isDraft)).toBe(false);
   });
 });

@@ -104,7 +104,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   if (kept._refused !== undefined && isPendingId(kept.id) && !isUnsentId(dropped.id))
     await updateLocalCustomer(kept.id, {});
 
-  await moveCustomerFiles(dropped.id, kept.id);
+  await moveCustomerFiles(dropped, kept.id);
   // Drafts of the network edition have no visits.
   if (offline || !isOnPhone(dropped)) await moveLocalVisits(dropped.id, kept.id);
   if (!offline) await handRefusedFilesOver(dropped.id, kept.id);

@@ -2,7 +2,7 @@ import { makeFolder } from '@/platform/fileSystem';
 import { downloadFile } from '@/platform/transfer';
 import { KEPT_FILES_FOLDER, newKeptAddress } from '@/records/base/pictureFiles';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
-import type { CustomerFile } from '@/records/base/types';
+import type { Customer, CustomerFile } from '@/records/base/types';
 import { asFileOf, changeCustomerFiles, readCustomerFiles } from '@/records/files/customerFiles';
 import { LIST_KINDS } from '@/records/files/fileLists';
 
@@ -24,10 +24,11 @@ const isSame = (one: CustomerFile, other: CustomerFile): boolean =>
  * Adds the bills and contracts of one customer to another's, in both editions. Fails when one could not be moved; a
  * second try leaves out what has arrived.
  */
-export async function moveCustomerFiles(fromId: string, toId: string): Promise<void> {
+export async function moveCustomerFiles(from: Customer, toId: string): Promise<void> {
   for (const kind of LIST_KINDS) {
     const own = await readCustomerFiles(toId, kind);
-    const others = await readCustomerFiles(fromId, kind);
+    // Those of a draft wait in it.
+    const others = [...(await readCustomerFiles(from.id, kind)), ...(from[`draft_${kind}s`] ?? [])];
     const added: CustomerFile[] = [];
     for (const file of others.filter((other) => !own.some((known) => isSame(known, other)))) {
       const file_uri = isRemoteAddress(file.file_uri) ? await download(file.file_uri) : file.file_uri;

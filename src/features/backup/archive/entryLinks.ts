@@ -19,8 +19,8 @@ const NAMED_LISTS = {
 } as const;
 type Naming = keyof typeof NAMED_LISTS;
 
-/** The others' addresses stand in `fileEntries`. */
-const MAPPED: readonly Member[] = ['customerFiles', 'photoRecords', 'fuelRecords'];
+/** Their addresses stand in `fileEntries`. Customers are among them for the bills and contracts of drafts. */
+const MAPPED: readonly Member[] = ['customers', 'customerFiles', 'photoRecords', 'fuelRecords'];
 
 function withNames(member: Naming, record: Fields, photoNames: ReadonlyMap<string, string>): Fields {
   const { list, names } = NAMED_LISTS[member];
@@ -114,7 +114,7 @@ export function remapPhotoPaths(data: BackupData, restored: ReadonlyMap<string, 
     visits: data.visits?.map((visit) => withRestoredPhotos('visits', visit, photos)),
   };
   for (const member of MAPPED) {
-    remapped[member] = data[member]?.map((record) => turnAddresses(member, record, mapped));
+    remapped[member] = remapped[member]?.map((record) => turnAddresses(member, record, mapped));
   }
   return remapped;
 }

@@ -15,7 +15,10 @@ interface Places {
 const OF_TRIPS = { single: ['photo_uri', 'photo_local_uri'], lists: ['toll_photos'] };
 
 export const PLACES: Partial<Record<Member, Places>> = {
-  customers: { single: ['shop_sign_image', 'shopSignImage'], lists: ['site_photos', 'sitePhotos'] },
+  customers: {
+    single: ['shop_sign_image', 'shopSignImage'],
+    lists: ['site_photos', 'sitePhotos', 'draft_bills', 'draft_contracts'],
+  },
   visits: { lists: ['images'] },
   fuelRecords: OF_TRIPS,
   fuelDeletedRecords: OF_TRIPS,

@@ -56,14 +56,13 @@ function asDraftHere(row: Fields): Fields & { id: string; draft_of?: string } {
  * later ones of its customer.
  */
 async function withoutLostFiles(draft: Fields): Promise<Fields> {
-  const fields: [string, unknown][] = [];
+  const left: Record<string, unknown> = { ...draft };
   for (const [name, value] of Object.entries(draft)) {
-    if (Array.isArray(value)) {
-      const areHere = await Promise.all(value.map((entry) => isThere(addressIn(entry) ?? '')));
-      fields.push([name, value.filter((_, index) => areHere[index])]);
-    } else fields.push([name, isRecord(value) ? await withoutLostFiles(value) : value]);
+    if (!Array.isArray(value)) continue;
+    const areHere = await Promise.all(value.map((entry) => isThere(addressIn(entry) ?? '')));
+    left[name] = value.filter((_, index) => areHere[index]);
   }
-  return Object.fromEntries(fields);
+  return left;
 }
 
 /** Adds those of another phone, or that are gone from this one; what it has, or has sent since, stays as it is. */

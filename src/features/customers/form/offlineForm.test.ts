@@ -694,7 +694,7 @@ describe('a draft', () => {
   });
 
   it('that an earlier version made of the customer itself is finished whole', async () => {
-    const draft = { isDraft: true, status: '暂存', draft_intended_status: '我方已签约', draft_rest: {} };
+    const draft = { isDraft: true, status: '暂存', draft_intended_status: '我方已签约' };
     const { id } = await addLocalCustomer({
       ...stored(),
       ...draft,

@@ -98,8 +98,8 @@ type LeftForm = Omit<OpenedCustomer, 'isReached' | 'areFilesKnown'>;
 /** A draft is a form that its user has left: the customer as it is `now` comes in like a late answer. */
 function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): LeftForm {
   const left = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
-  const { bills = [], contracts = [] } = draft.draft_rest ?? {};
-  const own = { ...newCustomerForm(), ...formFromCustomer(draft), ...left.more, bills, contracts };
+  const files = { bills: draft.draft_bills ?? [], contracts: draft.draft_contracts ?? [] };
+  const own = { ...newCustomerForm(), ...formFromCustomer(draft), ...left.more, ...files };
   // One out of an older backup doesn't tell: it was entered whole, but where the customer itself is the draft.
   const unknown = edited.isNew || draft.draft_of ? newCustomerForm() : {};
   const { origin = {}, untouched = unknown } = left;

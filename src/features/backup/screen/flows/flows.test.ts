@@ -13,6 +13,7 @@ import {
   fileFaults,
   listFolder,
   readBytes,
+  readText,
   removeFile,
   writeText,
 } from '@/platform/fileSystem/index.node';
@@ -31,6 +32,7 @@ import {
   updateLocalCustomer,
 } from '@/records/customers';
 import type { Lead } from '@/records/base/leadTypes';
+import type { CustomerFile } from '@/records/base/types';
 import {
   addLocalOutcallCustomer,
   deleteLocalOutcallCustomer,
@@ -191,6 +193,21 @@ describe('offline', () => {
     calendarBook.events = events;
     for (const mode of ['跳过模式', '全覆盖模式']) await restoreIn(mode);
     expect(days()).toEqual([1, 3]);
+  });
+
+  it('ZIP brings the contract that waits in a draft', async () => {
+    const contract = { id: '合同', file_uri: await fileOf('合同.jpg') } as CustomerFile;
+    await saveDraftCustomer({ shop_sign_name: '草稿店', draft_contracts: [contract] });
+    await handleExportZIP(screen);
+    await press('打开 / 分享');
+    await expect.poll(() => shareSheet.shared.length).toBe(1);
+    const backup = await readBytes(shareSheet.shared[0]!.uri);
+    await takeNewPhone();
+    await willPick(backup);
+    await handleImportZIP(screen);
+    await press('智能模式（推荐）');
+    const draft = (await readLocalCustomersRaw()).find(({ isDraft }) => isDraft)!;
+    expect(await readText(draft.draft_contracts![0]!.file_uri)).toBe('合同.jpg');
   });
 
   it('JSON brings the pictures that visits hold, also one that is written in lines', async () => {
@@ -537,17 +554,14 @@ describe('in the network edition', () => {
       await signIn(people.wangLei);
       const here = await fileOf('here.jpg');
       const photos = [here, 'file:///documents/photos/lost.jpg', '/uploads/a.jpg'];
-      const draft_rest = { sitePhotos: { added: photos }, bills: photos.map((file_uri) => ({ file_uri })) };
-      const draft = { id: 'draft_1', isDraft: true, draft_of: 'c-1', draft_rest };
+      const draft_bills = photos.map((file_uri) => ({ file_uri }));
+      const draft = { id: 'draft_1', isDraft: true, draft_of: 'c-1', draft_bills };
       const customers = [{ ...draft, site_photos: JSON.stringify(photos) }];
       await willPick(archiveOf({ 'data.json': { customers } }));
       await handleImportZIP(screen);
       const left = [here, '/uploads/a.jpg'];
       expect(await readLocalCustomersRaw()).toMatchObject([
-        {
-          site_photos: left,
-          draft_rest: { sitePhotos: { added: left }, bills: left.map((file_uri) => ({ file_uri })) },
-        },
+        { site_photos: left, draft_bills: left.map((file_uri) => ({ file_uri })) },
       ]);
     });
 

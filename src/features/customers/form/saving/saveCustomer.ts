@@ -94,6 +94,8 @@ function nameOf(form: CustomerForm): string {
   return [shopSignName, companyName, contactName].map((name) => name.trim()).find(Boolean) ?? '未命名客户';
 }
 
+const NO_FORM = { draft_form: null, draft_bills: null, draft_contracts: null };
+
 function fieldsOf(save: Save): CustomerFields {
   const { edited, operator, savedAt } = save;
   const changes = recordChanges(save);
@@ -104,7 +106,7 @@ function fieldsOf(save: Save): CustomerFields {
     if (!edited.createdBy && !edited.draftOf) changes.created_by = operator;
   }
   const isOwnDraft = edited.isDraft && !edited.draftOf;
-  return isOwnDraft ? { ...changes, isDraft: false, draft_rest: null, draft_form: null } : changes;
+  return isOwnDraft ? { ...changes, isDraft: false, ...NO_FORM } : changes;
 }
 
 /** What the customer's history gains by the save. */

@@ -38,7 +38,8 @@ export async function saveCustomerFormDraft(order: DraftOrder): Promise<void> {
   await saveDraftCustomer({
     ...draftFrom({ ...form, sitePhotos }),
     draft_form: JSON.stringify(draft),
-    draft_rest: { bills: await kept(form.bills), contracts: await kept(form.contracts) },
+    draft_bills: await kept(form.bills),
+    draft_contracts: await kept(form.contracts),
     id: edited?.id,
   });
 }
