@@ -17,7 +17,8 @@ import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { BusyCover, EmptyState, Loading, SaveBar, Screen, ScreenHeader, space, useAlert } from '@/ui';
 
 import { FormContext } from './FormContext';
-import { type FormParams, FormSession } from './FormSession';
+import { FormSession } from './FormSession';
+import type { FormParams } from './formStart';
 import { FormView } from './FormView';
 import { useInterruption } from './Interruption';
 import { BasicSection } from './sections/BasicSection';

@@ -1,61 +1,27 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
-import { toLocalDateKey } from '@/core/lib/dateKeys';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
-import { reachOf } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
-import { changedFields } from '@/records/base/changes';
-import { givenFields } from '@/records/base/fields';
 import { SealedTextError, withoutSealed } from '@/records/base/sealedText';
-import { isCustomerGone, newCustomerId, patchCustomerFields, uploadedAs } from '@/records/customers';
-import { resolvePhotoUri } from '@/records/photos';
+import { isCustomerGone, newCustomerId, patchCustomerFields } from '@/records/customers';
 import type { Doubt } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { askToLeave } from './askToLeave';
-import { type CustomerForm, newCustomerForm } from './customerFormState';
-import { besides, FormFields } from './FormFields';
-import { broughtBy, detectRegionFromAddress, missingIn } from './formRules';
+import type { CustomerForm } from './customerFormState';
+import { FormCustomer } from './FormCustomer';
+import { FormFields } from './FormFields';
+import { broughtBy, missingIn } from './formRules';
+import { type FormParams, startOf } from './formStart';
 import { backInCache, Interruption } from './Interruption';
-import {
-  earlierDraft,
-  type EditedCustomer,
-  type FormOrigin,
-  loadConvertSource,
-  loadCustomerData,
-  type OpenedCustomer,
-  ownNote,
-} from './openForm';
-import { fileChanges, type FormChange, isNewNote } from './saving/changes';
+import { loadConvertSource, loadCustomerData, type OpenedCustomer } from './openForm';
 import { doubtsAbout } from './saving/duplicates';
 import { getOperator } from './saving/operator';
 import { saveCustomerForm, type SaveResult } from './saving/saveCustomer';
-import { saveCustomerFormDraft } from './saving/saveDraft';
 import { type Problem, validateCustomerForm } from './saving/validation';
 import { addPhotos } from './sections/placeAndPhotos';
 import { recogniseCustomer } from './smartPaste/recognise';
-
-/** What the form can be opened with: texts, but for the capture time. */
-export interface FormParams {
-  /** The customer or draft to edit. */
-  editId: string;
-  /** The telephone lead that becomes a customer. */
-  convertFrom: string;
-  /** "true": the photo and its place start the form. */
-  fromPhoto: string;
-  photoUri: string;
-  /** The phone's copy of the photo. */
-  photoFallbackUri: string;
-  latitude: string;
-  longitude: string;
-  /** Of the position, in metres. */
-  accuracy: string;
-  address: string;
-  /** Bound to the customer once that is saved. */
-  photoRecordId: string;
-  photoCaptureDate: string | number;
-}
 
 /** What the session needs of the screen that it belongs to. */
 export interface FormScreen {
@@ -94,8 +60,7 @@ interface FormState {
 /** One opened customer form, from the loading to the save: one work at a time, and none after a save. */
 export class FormSession extends Watched<FormState> {
   readonly fields: FormFields;
-  private edited: EditedCustomer | null = null;
-  private origin: FormOrigin;
+  private readonly customer: FormCustomer;
   /** One id, so that a second press of "保存" makes no second customer. */
   private readonly newId = newCustomerId();
   /** The sign-in has taken the place of the screen. */
@@ -114,7 +79,7 @@ export class FormSession extends Watched<FormState> {
       areFilesKnown: true,
     });
     this.fields = new FormFields(startOf(params));
-    this.origin = { photoRecordId: params.photoRecordId };
+    this.customer = new FormCustomer(this.fields, { photoRecordId: params.photoRecordId });
     const { editId, convertFrom, photoRecordId } = params;
     this.interruption = new Interruption(this.fields, {
       ids: ['customer', editId, convertFrom, photoRecordId],
@@ -122,9 +87,9 @@ export class FormSession extends Watched<FormState> {
       reopen: (before) => {
         this.params = before;
         this.fields.fill(startOf(before));
-        this.origin = { photoRecordId: before.photoRecordId };
+        this.customer.origin = { photoRecordId: before.photoRecordId };
       },
-      isNew: () => this.edited?.isNew !== false,
+      isNew: () => !this.customer.stored,
       restored: backInCache,
       // The phone may be elsewhere than when the photo was taken.
       add: (picked) => addPhotos(this.fields, Promise.resolve(picked), true),
@@ -165,7 +130,7 @@ export class FormSession extends Watched<FormState> {
   private async loadLead(id: string): Promise<boolean> {
     const form = await loadConvertSource(id);
     if (!form) return false;
-    this.origin.leadId = id;
+    this.customer.origin.leadId = id;
     this.fields.fill(form);
     return true;
   }
@@ -184,46 +149,29 @@ export class FormSession extends Watched<FormState> {
     if (opened && this.phase === 'ready') this.fill(opened);
   };
 
-  private fill({ form, suggested, edited, origin, isReached, areFilesKnown }: OpenedCustomer): void {
+  private fill(opened: OpenedCustomer): void {
+    const { isReached, areFilesKnown, edited } = opened;
     this.change({ isReached, areFilesKnown, needsNote: edited.isNew });
-    const { fields } = this;
-    // A note begun below the former visits holds them as they were then.
-    const history = 'content' in fields.entered ? this.edited?.history : undefined;
-    this.edited = { ...edited, history: history ?? edited.history };
-    fields.historyLength = this.edited.history.length;
-    this.origin = origin;
-    const { visitDate: _, ...undated } = form;
-    fields.fill(fields.isBegun ? undated : form, uploadedAs(edited.draftOf ?? edited.id));
-    if (fields.current().status === fields.untouched.status) fields.suggest(suggested);
+    this.customer.fill(opened);
   }
 
   /** Who comes back to the status that the customer has finds its contract again. */
   readonly chooseStatus = (status: string): void => {
-    const { fields, edited } = this;
+    const { fields, customer } = this;
     fields.change({ status });
     const form = fields.current();
-    const isBack = edited?.isNew === false && status === edited.stored.status;
-    fields.suggest(isBack ? missingIn(form) : broughtBy(form));
+    fields.suggest(status === customer.stored?.status ? missingIn(form) : broughtBy(form));
   };
 
   /** Fills in what a chat message tells. */
   readonly paste = (message: string): void => {
-    const { fields, edited } = this;
-    const stored = edited?.isNew === false ? edited.stored : undefined;
-    fields.change(recogniseCustomer(message, withoutSealed(fields.current()), new Date(), stored));
+    const { fields, customer } = this;
+    fields.change(recogniseCustomer(message, withoutSealed(fields.current()), new Date(), customer.stored));
   };
 
   /** Whether the form holds something of the user's that is stored nowhere. */
   private get isUnsaved(): boolean {
     return this.phase !== 'saved' && Object.keys(this.fields.entered).length > 0;
-  }
-
-  /** What waits in a draft was entered, too. */
-  private get formChange(): FormChange {
-    const { fields, edited } = this;
-    const [form, untouched] = [fields.current(), edited?.isDraft ? edited.stored : fields.untouched];
-    const entered = besides(changedFields(form, untouched), fields.suggested);
-    return { form, untouched, edited, entered };
   }
 
   /** Leaves the form, after a question when something would be lost. */
@@ -241,9 +189,9 @@ export class FormSession extends Watched<FormState> {
     if (this.phase !== 'ready' || !this.isUnsaved) return;
     if (!isNamed(this.fields.current())) return this.interruption.keep();
     this.change({ phase: 'saved' });
-    await this.storeDraft().then(this.interruption.forget, (error: unknown) =>
-      console.error('Failed to save draft:', error),
-    );
+    await this.customer
+      .keepDraft()
+      .then(this.interruption.forget, (error: unknown) => console.error('Failed to save draft:', error));
   };
 
   /** The user has left the app, which may not live until the way back. */
@@ -258,36 +206,6 @@ export class FormSession extends Watched<FormState> {
     this.isAway = false;
     return this.interruption.forget();
   };
-
-  /** A note or a photo belongs to its day; a customer with a name alone can be finished on any. */
-  private get isDated(): boolean {
-    const { fields, edited, formChange } = this;
-    const isFilled = isNewNote(formChange) || fileChanges(formChange).sitePhotos.added.length > 0;
-    return isFilled || fields.isDayChosen || edited?.isDated === true;
-  }
-
-  private async storeDraft(): Promise<void> {
-    await this.takeEarlierDraft();
-    const { formChange, isDated, origin } = this;
-    await saveCustomerFormDraft({ ...formChange, isDated, origin, suggested: this.fields.suggested });
-  }
-
-  /** A customer has one draft: what waits there already comes in like a late answer. */
-  private async takeEarlierDraft(): Promise<void> {
-    const { edited, fields } = this;
-    const earlier = await earlierDraft(fields.current(), edited);
-    if (!earlier) return;
-    // What a lead or a photo has brought stays, as if it had been entered.
-    if (!edited) fields.untouched = newCustomerForm();
-    const { isDated, formChange: later } = this;
-    const origin = { ...earlier.origin, ...givenFields(this.origin) };
-    this.fill({ ...this.current(), ...earlier, origin });
-    if (!isDated) fields.fill({ visitDate: earlier.form.visitDate });
-    // Who notes another visit has not taken the first one back.
-    const notes = [{ ...earlier, untouched: earlier.edited.stored }, later];
-    if (notes.every(isNewNote))
-      fields.change({ content: notes.map((one) => ownNote(withoutSealed(one.form), one.edited)).join('\n') });
-  }
 
   /** Does nothing unless the form is waiting for the user. */
   private async work(phase: FormPhase, action: () => Promise<void>): Promise<void> {
@@ -322,7 +240,7 @@ export class FormSession extends Watched<FormState> {
     }
     await this.work('drafting', async () => {
       try {
-        await this.storeDraft();
+        await this.customer.keepDraft();
       } catch (error) {
         console.error('Failed to save draft:', error);
         void alert.showWarning('提示', error instanceof SealedTextError ? error.message : '保存草稿失败');
@@ -336,7 +254,7 @@ export class FormSession extends Watched<FormState> {
   readonly save = async (): Promise<void> => {
     if (this.phase !== 'ready') return;
     const { needsNote } = this.current();
-    const isPhoneTyped = 'phone' in this.formChange.entered;
+    const isPhoneTyped = 'phone' in this.customer.changes.entered;
     const problem = validateCustomerForm(this.fields.current(), isPhoneTyped, needsNote);
     if (problem) {
       this.refuse(problem);
@@ -346,14 +264,15 @@ export class FormSession extends Watched<FormState> {
   };
 
   private async store(): Promise<void> {
+    const { customer, newId } = this;
     const operator = await getOperator();
     const save = () =>
       saveCustomerForm({
-        ...this.formChange,
-        origin: this.origin,
+        ...customer.changes,
+        origin: customer.origin,
         operator,
-        newId: this.newId,
-        doubts: this.edited ? [] : this.doubts(),
+        newId,
+        doubts: customer.edited ? [] : this.doubts(),
       });
     const result = await save().catch(async (error: unknown) => {
       if (!(await this.hasLostOriginal())) throw error;
@@ -366,15 +285,16 @@ export class FormSession extends Watched<FormState> {
 
   /** The customer that a draft changes may have been deleted or merged away since. */
   private async hasLostOriginal(): Promise<boolean> {
-    const original = this.edited?.draftOf;
+    const original = this.customer.edited?.draftOf;
     return Boolean(original) && isCustomerGone(original!).catch(() => false);
   }
 
   private async becomesNew(): Promise<boolean> {
     const question = '原客户已被删除或不在你的可见范围内，是否另存为新客户？';
     if (!(await this.ask(() => this.screen.alert.showConfirm('提示', question)))) return false;
-    await patchCustomerFields(this.edited!.id, { draft_of: null });
-    this.edited = { ...this.edited!, draftOf: null, isNew: true };
+    const edited = this.customer.edited!;
+    await patchCustomerFields(edited.id, { draft_of: null });
+    this.customer.edited = { ...edited, draftOf: null, isNew: true };
     this.change({ needsNote: true });
     if (this.fields.current().content.trim()) return true;
     this.refuse({ field: 'content', message: '请输入拜访内容' });
@@ -404,26 +324,4 @@ export class FormSession extends Watched<FormState> {
     await delay(LEAVE_AFTER_MS);
     if (isShown()) back();
   }
-}
-
-function captureDay(value: string | number | undefined): string | undefined {
-  // Milliseconds may come as a text too.
-  const moment = Number(value) || value;
-  return moment ? toLocalDateKey(moment) || undefined : undefined;
-}
-
-function startOf(params: Partial<FormParams>): CustomerForm {
-  const form = newCustomerForm(captureDay(params.photoCaptureDate));
-  if (params.fromPhoto !== 'true') return form;
-  const { address = '', photoUri } = params;
-  const accuracy = parseFloat(params.accuracy ?? '');
-  return {
-    ...form,
-    address,
-    ...detectRegionFromAddress(address),
-    latitude: parseFloat(params.latitude ?? '') || null,
-    longitude: parseFloat(params.longitude ?? '') || null,
-    reach: accuracy ? reachOf(accuracy) : null,
-    sitePhotos: photoUri ? [resolvePhotoUri(photoUri)] : [],
-  };
 }

@@ -4,7 +4,7 @@ import { restartApp } from '@/core/testing';
 import type { CustomerFile } from '@/records/base/types';
 
 import type { FormChanges } from './customerFormState';
-import type { FormParams } from './FormSession';
+import type { FormParams } from './formStart';
 import { COMPLETE, quiet } from './testing';
 
 /** The app as it is since its last start. */

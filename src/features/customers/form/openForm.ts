@@ -57,16 +57,20 @@ export interface DraftForm {
   more: FormChanges;
 }
 
-export interface OpenedCustomer {
-  /** False while the backend has not answered: then it is the customer as it was read before. */
-  isReached: boolean;
-  /** False while nobody can tell whether it has bills or contracts besides those in the form. */
-  areFilesKnown: boolean;
+/** What the form of a stored customer or draft is filled in with. */
+export interface Filling {
   form: CustomerForm;
   /** What it fills in by itself beside that. */
   suggested: FormChanges;
   edited: EditedCustomer;
   origin: FormOrigin;
+}
+
+export interface OpenedCustomer extends Filling {
+  /** False while the backend has not answered: then it is the customer as it was read before. */
+  isReached: boolean;
+  /** False while nobody can tell whether it has bills or contracts besides those in the form. */
+  areFilesKnown: boolean;
 }
 
 /** What the user has noted: the former visits stand in the form only to be read. */
@@ -93,10 +97,8 @@ const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readS
 const askForRest = (id: string) =>
   void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
 
-type LeftForm = Omit<OpenedCustomer, 'isReached' | 'areFilesKnown'>;
-
 /** A draft is a form that its user has left: the customer as it is `now` comes in like a late answer. */
-function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): LeftForm {
+function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Filling {
   const left = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
   const files = { bills: draft.draft_bills ?? [], contracts: draft.draft_contracts ?? [] };
   const own = { ...newCustomerForm(), ...formFromCustomer(draft), ...left.more, ...files };
@@ -129,7 +131,7 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Le
 export async function earlierDraft(
   form: CustomerForm,
   edited: EditedCustomer | null,
-): Promise<LeftForm | null> {
+): Promise<Filling | null> {
   if (!edited) {
     const same = await findSameNewDraft(draftFrom(form));
     return same ? loadCustomerData(same.id) : null;

@@ -3,7 +3,8 @@ import { vi } from 'vitest';
 import type { AlertConfig } from '@/ui/dialogs';
 
 import type { FormChanges } from './customerFormState';
-import { type FormParams, FormSession } from './FormSession';
+import { FormSession } from './FormSession';
+import type { FormParams } from './formStart';
 
 /** A form without its drawing: what it tells the user, where it leads, and the user's answers. */
 export function openFormForTests(params: Partial<FormParams> = {}) {

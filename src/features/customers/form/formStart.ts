@@ -1,0 +1,50 @@
+import { toLocalDateKey } from '@/core/lib/dateKeys';
+import { reachOf } from '@/core/location/spots';
+import { resolvePhotoUri } from '@/records/photos';
+
+import { type CustomerForm, newCustomerForm } from './customerFormState';
+import { detectRegionFromAddress } from './formRules';
+
+/** What the form can be opened with: texts, but for the capture time. */
+export interface FormParams {
+  /** The customer or draft to edit. */
+  editId: string;
+  /** The telephone lead that becomes a customer. */
+  convertFrom: string;
+  /** "true": the photo and its place start the form. */
+  fromPhoto: string;
+  photoUri: string;
+  /** The phone's copy of the photo. */
+  photoFallbackUri: string;
+  latitude: string;
+  longitude: string;
+  /** Of the position, in metres. */
+  accuracy: string;
+  address: string;
+  /** Bound to the customer once that is saved. */
+  photoRecordId: string;
+  photoCaptureDate: string | number;
+}
+
+function captureDay(value: string | number | undefined): string | undefined {
+  // Milliseconds may come as a text too.
+  const moment = Number(value) || value;
+  return moment ? toLocalDateKey(moment) || undefined : undefined;
+}
+
+/** How it begins: empty, or with a photo and its place. */
+export function startOf(params: Partial<FormParams>): CustomerForm {
+  const form = newCustomerForm(captureDay(params.photoCaptureDate));
+  if (params.fromPhoto !== 'true') return form;
+  const { address = '', photoUri } = params;
+  const accuracy = parseFloat(params.accuracy ?? '');
+  return {
+    ...form,
+    address,
+    ...detectRegionFromAddress(address),
+    latitude: parseFloat(params.latitude ?? '') || null,
+    longitude: parseFloat(params.longitude ?? '') || null,
+    reach: accuracy ? reachOf(accuracy) : null,
+    sitePhotos: photoUri ? [resolvePhotoUri(photoUri)] : [],
+  };
+}
