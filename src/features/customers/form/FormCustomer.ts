@@ -70,8 +70,8 @@ export class FormCustomer {
     this.fill({ ...earlier, origin: { ...earlier.origin, ...givenFields(this.origin) } });
     if (!isDated) fields.fill({ visitDate: earlier.form.visitDate });
     // Who notes another visit has not taken the first one back.
-    const notes = [{ ...earlier, untouched: earlier.edited.stored }, later];
-    if (notes.every(isNewNote))
-      fields.change({ content: notes.map((one) => ownNote(withoutSealed(one.form), one.edited)).join('\n') });
+    const both = [{ ...earlier, untouched: earlier.edited.stored }, later];
+    const notes = new Set(both.map((one) => ownNote(withoutSealed(one.form), one.edited)));
+    if (both.every(isNewNote)) fields.change({ content: [...notes].join('\n') });
   }
 }

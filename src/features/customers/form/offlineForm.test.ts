@@ -582,6 +582,7 @@ describe('a draft', () => {
       customRegion: '兵团五师',
       status: '我方已签约',
       visitDate: '2026-03-04',
+      syncsCalendar: false,
       sitePhotos: [await picture('door.jpg')],
       contracts: [await bill('合同.jpg')],
     });
@@ -597,6 +598,7 @@ describe('a draft', () => {
       status: '我方已签约',
       contractDate: '',
       visitDate: '2026-03-04',
+      syncsCalendar: false,
       sitePhotos: [expect.stringContaining('/customer_files/')],
     });
     fields.change({ status: '有意向', followUpDate: '2027-03-05' });

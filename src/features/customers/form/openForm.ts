@@ -53,7 +53,7 @@ export interface DraftForm {
   untouched: FormChanges;
   /** The fields that the form has filled in by itself. */
   suggested: readonly (keyof CustomerForm)[];
-  /** How the position was found, and the day of the visit if it has one of its own: customers have no such fields. */
+  /** What customers have no fields for: how the position was found, or the visit's day where it has one of its own. */
   more: FormChanges;
 }
 

@@ -27,12 +27,12 @@ export async function saveCustomerFormDraft(order: DraftOrder): Promise<void> {
   // Another address is another place.
   const place = spotOf(order.form) ? {} : { latitude: null, longitude: null, reach: null };
   const form = { ...noted(order.form), ...place };
-  const { latitude, longitude, reach, formerAddress, visitDate } = form;
+  const { latitude, longitude, reach, formerAddress, syncsCalendar, visitDate } = form;
   const draft: DraftForm = {
     origin,
     untouched: changedFields(noted(order.untouched), form),
     suggested: Object.keys(suggested) as (keyof CustomerForm)[],
-    more: { latitude, longitude, reach, formerAddress, ...(isDated && { visitDate }) },
+    more: { latitude, longitude, reach, formerAddress, syncsCalendar, ...(isDated && { visitDate }) },
   };
   const sitePhotos = await keptAddresses(form.sitePhotos);
   await saveDraftCustomer({
