@@ -100,8 +100,18 @@ const askForRest = (id: string) =>
 /** A draft is a form that its user has left: the customer as it is `now` comes in like a late answer. */
 function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Filling {
   const left = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
-  const files = { bills: draft.draft_bills ?? [], contracts: draft.draft_contracts ?? [] };
-  const own = { ...newCustomerForm(), ...formFromCustomer(draft), ...left.more, ...files };
+  const stored = formFromCustomer(draft);
+  const { latitude, longitude } = stored;
+  // A visit or a photo may have found its place since.
+  const isFound = latitude !== null && latitude !== left.more?.latitude;
+  const own = {
+    ...newCustomerForm(),
+    ...stored,
+    ...left.more,
+    ...(isFound && { latitude, longitude, reach: null, formerAddress: null }),
+    bills: draft.draft_bills ?? [],
+    contracts: draft.draft_contracts ?? [],
+  };
   // One out of an older backup doesn't tell: it was entered whole, but where the customer itself is the draft.
   const unknown = edited.isNew || draft.draft_of ? newCustomerForm() : {};
   const { origin = {}, untouched = unknown } = left;
