@@ -14,7 +14,7 @@ type Field = keyof CustomerForm;
 const ARRIVAL_MS = 10_000;
 
 /** A position belongs to its address, a typed region to the choice of one. */
-export const PLACE = ['address', 'latitude', 'longitude', 'reach', 'formerAddress'] as const;
+export const PLACE = ['address', 'latitude', 'longitude', 'reach', 'formerAddress', 'lookup'] as const;
 export const TOGETHER = [PLACE, ['region', 'customRegion']] as const;
 
 /** Their entries are added and removed one by one. */

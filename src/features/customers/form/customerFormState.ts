@@ -25,6 +25,8 @@ export interface CustomerForm {
   reach: number | null;
   /** The one that the position was found with, once another is typed: `spotOf` tells whether it still counts. */
   formerAddress: string | null;
+  /** Of a visit's place. *located*: its position is found, and the address of that not yet. */
+  lookup: 'locating' | 'located' | 'failed' | null;
   sitePhotos: readonly string[];
 
   contactName: string;
@@ -88,6 +90,7 @@ export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
   longitude: null,
   reach: null,
   formerAddress: null,
+  lookup: null,
   sitePhotos: [],
   contactName: '',
   department: '',

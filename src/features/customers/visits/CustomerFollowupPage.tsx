@@ -37,7 +37,7 @@ import {
   LegalPersonSection,
   PriceSection,
 } from './ContractSections';
-import { type PlaceProps, PlaceSection, VisitFilesSection, VisitPhotosSection } from './VisitAttachments';
+import { PlaceSection, VisitFilesSection, VisitPhotosSection } from './VisitAttachments';
 import { VisitBasics } from './VisitBasics';
 import type { VisitParams } from './visitForm';
 import { CUSTOMER_CLOSED, VisitSession } from './VisitSession';
@@ -94,11 +94,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
                 onStatusChange={session.chooseStatus}
               />
               <SignedSections isReadOnly={isReadOnly} />
-              <VisitSections
-                isReadOnly={isReadOnly}
-                lookup={state.lookup}
-                onLocate={session.refreshVisitLocation}
-              />
+              <VisitSections isReadOnly={isReadOnly} onLocate={session.refreshVisitLocation} />
             </View>
           )}
         </ScrollView>
@@ -127,7 +123,9 @@ function SignedSections({ isReadOnly }: { isReadOnly: boolean }) {
   );
 }
 
-function VisitSections({ isReadOnly, ...place }: { isReadOnly: boolean } & PlaceProps) {
+type VisitSectionsProps = { isReadOnly: boolean; onLocate: () => Promise<void> };
+
+function VisitSections({ isReadOnly, onLocate }: VisitSectionsProps) {
   const fields = useFormFields();
   const isOnSite = useField('visitType') === '实地拜访';
   const isOurs = useField('status') === SIGNED_WITH_US;
@@ -167,7 +165,7 @@ function VisitSections({ isReadOnly, ...place }: { isReadOnly: boolean } & Place
         </View>
       </Section>
       {isOnSite && <VisitPhotosSection isReadOnly={isReadOnly} />}
-      {isOnSite && <PlaceSection isReadOnly={isReadOnly} {...place} />}
+      {isOnSite && <PlaceSection isReadOnly={isReadOnly} onLocate={onLocate} />}
     </>
   );
 }

@@ -10,7 +10,6 @@ import { FieldPlace, FormSection } from '../form/sections/formParts';
 import { handlePhotoLongPress } from '../photoChoice';
 import { type FilesField, handlePickFromFiles, handlePickFromGallery } from './visitFiles';
 import { handlePickPhotoFromGallery, handleTakePhoto } from './visitPhotos';
-import type { PlaceLookup } from './VisitSession';
 
 type AttachmentProps = { isReadOnly: boolean };
 
@@ -104,20 +103,16 @@ export function VisitPhotosSection({ isReadOnly }: AttachmentProps) {
   );
 }
 
-const LOOKUP_TEXTS: Readonly<Record<PlaceLookup, string>> = {
+const LOOKUP_TEXTS = {
   locating: '正在获取位置...',
   located: '定位成功',
   failed: '定位失败，请点击刷新',
-};
-
-export interface PlaceProps {
-  lookup: PlaceLookup | null;
-  onLocate: () => Promise<void>;
-}
+} as const;
 
 /** Where the visit is. */
-export function PlaceSection({ isReadOnly, lookup, onLocate }: AttachmentProps & PlaceProps) {
+export function PlaceSection({ isReadOnly, onLocate }: AttachmentProps & { onLocate: () => Promise<void> }) {
   const address = useField('address');
+  const lookup = useField('lookup');
   const place = lookup ? LOOKUP_TEXTS[lookup] : address;
   const problem = useProblem('address');
   return (

@@ -61,11 +61,7 @@ interface VisitState {
   /** It began with what was entered before the app or the session ended. */
   isRestored: boolean;
   isSaving: boolean;
-  lookup: PlaceLookup | null;
 }
-
-/** Of the visit's place. *located*: the phone knows its position, and not yet the address of that. */
-export type PlaceLookup = 'locating' | 'located' | 'failed';
 
 export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内，无法保存拜访';
 
@@ -88,14 +84,7 @@ export class VisitSession extends Watched<VisitState> {
     private params: Partial<VisitParams>,
     private readonly screen: VisitScreen,
   ) {
-    super({
-      phase: 'loading',
-      customer: null,
-      isReached: true,
-      isRestored: false,
-      isSaving: false,
-      lookup: null,
-    });
+    super({ phase: 'loading', customer: null, isReached: true, isRestored: false, isSaving: false });
     const mode = visitMode(params);
     this.mode = mode;
     this.fields = new FormFields(startVisitForm(params));
@@ -148,12 +137,10 @@ export class VisitSession extends Watched<VisitState> {
   private async restore(): Promise<void> {
     if (!(await this.interruption.restore())) return;
     this.change({ isRestored: true });
-    const { entered } = this.fields;
-    this.hasOwnPlace ||= 'latitude' in entered;
-    if (this.fields.current().address) return;
-    // The app has ended in the middle of a lookup.
-    if ('latitude' in entered) void this.nameVisitLocation();
-    else if ('address' in entered) void this.refreshVisitLocation();
+    this.hasOwnPlace ||= 'latitude' in this.fields.entered;
+    const { lookup } = this.fields.current();
+    if (lookup === 'locating') void this.refreshVisitLocation();
+    if (lookup === 'located') void this.nameVisitLocation();
   }
 
   /** The place of the visit is where the customer is, unless somebody knows better. */
@@ -258,8 +245,7 @@ export class VisitSession extends Watched<VisitState> {
   };
 
   readonly refreshVisitLocation = async (): Promise<void> => {
-    this.fields.change({ address: '' });
-    this.change({ lookup: 'locating' });
+    this.fields.change({ address: '', lookup: 'locating' });
     try {
       const found = await refreshLocation();
       if (found.isFallback) throw new Error('no position');
@@ -267,25 +253,22 @@ export class VisitSession extends Watched<VisitState> {
       const taken = placeFoundAt(place, spotIn(found)!);
       // A known place that stays may have been corrected by a colleague meanwhile: the visit doesn't store it again.
       this.hasOwnPlace ||= 'latitude' in taken;
-      this.fields.change({ ...taken, address: '' });
+      this.fields.change({ ...taken, lookup: 'located' });
       void this.nameVisitLocation();
     } catch (error) {
       console.warn('[CustomerFollowup] 定位失败:', error);
-      this.change({ lookup: 'failed' });
+      this.fields.change({ lookup: 'failed' });
     }
   };
 
   /** The position counts without its address, which may take long to come. */
   private async nameVisitLocation(): Promise<void> {
-    this.change({ lookup: 'located' });
     const { latitude, longitude } = this.fields.current();
     const address = await reverseGeocode(latitude!, longitude!);
     const isAddress = address && address !== `${latitude},${longitude}`;
     const present = this.fields.current();
     const isThere = present.latitude === latitude && present.longitude === longitude;
-    if (!isAddress || !isThere || this.current().lookup !== 'located') return;
-    this.fields.change({ address });
-    this.change({ lookup: null });
+    if (isAddress && isThere && present.lookup === 'located') this.fields.change({ address, lookup: null });
   }
 
   readonly handleSave = async (): Promise<void> => {

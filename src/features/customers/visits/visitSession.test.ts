@@ -159,12 +159,16 @@ describe('a new visit', () => {
   it.each(['position', 'address'])(
     'goes on after the app has ended before it knew its %s',
     async (missing) => {
-      const { id } = await addLocalCustomer(HOTEL);
-      const { answer } = locationReceiver;
+      const listed = { address: '疏勒县人民路1号', latitude: null, longitude: null };
+      const { id } = await addLocalCustomer({ ...HOTEL, ...listed });
+      const answer = () => ({ latitude: 39.476, longitude: 75.987, accuracy: 9 });
+      locationReceiver.answer = answer;
       const release = outside.faults.hold(/regeo/);
       if (missing === 'position') locationReceiver.answer = () => new Promise(() => {});
       const first = await opened({ id });
       first.fields.change({ content: '看了配电房' });
+      // That of the address, until the phone knows better.
+      await eventually(() => expect(first.fields.current().latitude).not.toBeNull());
       const locating = first.session.refreshVisitLocation();
       if (missing === 'address') await locating;
       await first.session.interrupt();
@@ -172,6 +176,7 @@ describe('a new visit', () => {
       release();
       const { fields } = await opened({ id });
       await eventually(() => expect(fields.current().address).toMatch(/^喀什市/));
+      expect(fields.current().latitude).toBeCloseTo(39.476, 2);
     },
   );
 
@@ -319,8 +324,7 @@ describe('a new visit', () => {
       throw new Error('no satellites');
     };
     await session.refreshVisitLocation();
-    expect(session.current().lookup).toBe('failed');
-    expect(fields.current().latitude).toBe(39.47);
+    expect(fields.current()).toMatchObject({ latitude: 39.47, lookup: 'failed' });
   });
 
   it.each<[string, minutes: number, found: number, kept: number | null, level?: string]>([
@@ -381,8 +385,7 @@ describe('a new visit', () => {
     const { session, fields } = await opened({ id: hotel.id });
     const release = outside.faults.hold(/regeo/);
     await session.refreshVisitLocation();
-    expect(session.current().lookup).toBe('located');
-    expect(fields.current().latitude).toEqual(expect.any(Number));
+    expect(fields.current()).toMatchObject({ latitude: expect.any(Number), lookup: 'located' });
     release();
     await eventually(() => expect(fields.current().address).toMatch(/^喀什市/));
   });
