@@ -69,18 +69,19 @@ function visitType(cell: Cell | undefined, kind: FileKind): string {
   return lookUp(VISIT_TYPE_LABELS, text) ?? '实地拜访';
 }
 
-/** "5000度", and as people guess: "约5000度", "2000多度", "500-600度". The first figure counts. */
+/** "5000度", and as people guess: "约5000度", "2000多度", "500-600度", or in 万度 "约2". The first figure counts. */
 const USAGE =
-  /^(?:每月|大?约|大概)*\s*([\d.,，]+)(?:\s*[-~～至到]+\s*([\d.,，]+))?(?:多|左右)?\s*(?:(万)多?(?:度|千瓦时|kwh)?|度|千瓦时|kwh)(?:\/月)?(?:左右)?$/i;
+  /^(?:每月|大?约|大概)*\s*([\d.,，]+)(?:\s*[-~～至到]+\s*([\d.,，]+))?(?:多|左右)?\s*(?:(万)多?(?:度|千瓦时|kwh)?|(度|千瓦时|kwh))?(?:\/月)?(?:左右)?$/i;
 
 /** In 万度, as the form has it: "3万" → "3", "5000度" → "0.5". */
 function volume(cell: Cell | undefined): string {
   const text = cellDigits(cell);
-  const [, figure, upTo, wan] = USAGE.exec(text) ?? [];
+  const [, figure, upTo, wan, isInDu] = USAGE.exec(text) ?? [];
   const usage = leadingNumber(figure);
   if (usage === null) return text;
   // "8000-1万" begins with 8000度, "3-5万" with 3万.
-  return digitsOf(wan && usage <= (leadingNumber(upTo) ?? usage) ? usage : usage / 10_000);
+  const isSmall = isInDu || (wan && usage > (leadingNumber(upTo) ?? usage));
+  return digitsOf(isSmall ? usage / 10_000 : usage);
 }
 
 /** "0.36元/度" → "0.36" */

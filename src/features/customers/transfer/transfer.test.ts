@@ -288,12 +288,18 @@ describe('in the offline edition', () => {
     },
   );
 
-  it('takes a guess at the usage in its unit', async () => {
-    const usages = '约5000|2000多|500-600|1500度左右|3-5万|8000-1万|每月1.2万度|3千|不清楚'.split('|');
-    const lines = usages.map((usage, at) => `${at}号店,${usage}`);
-    await importFile('a.csv', ['门头名称,月用电量(度)', ...lines].join('\n'));
+  it.each([
+    [
+      '月用电量(度)',
+      '约5000|2000多|500-600|1500度左右|3-5万|8000-1万|每月1.2万度|3千|不清楚',
+      '0.5|0.2|0.05|0.15|3|0.8|1.2|3千度|不清楚',
+    ],
+    ['月用电量(万度)', '约20|3-5|1500度|12', '20|3|0.15|12'],
+  ])('takes a guess at the usage in its unit: %s', async (title, told, taken) => {
+    const lines = told.split('|').map((usage, at) => `${at}号店,${usage}`);
+    await importFile('a.csv', [`门头名称,${title}`, ...lines].join('\n'));
     const volumes = (await getLocalCustomers()).map(({ monthly_volume }) => monthly_volume);
-    expect(volumes).toEqual(['0.5', '0.2', '0.05', '0.15', '3', '0.8', '1.2', '3千度', '不清楚']);
+    expect(volumes.join('|')).toBe(taken);
   });
 
   it('names the sheets that it leaves out: an office has one for each county', async () => {
