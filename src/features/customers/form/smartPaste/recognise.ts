@@ -101,19 +101,20 @@ function placeIn(text: string, address: string | undefined, form: CustomerForm):
 
 /**
  * Talk about a customer names others, too: the electrician's number, the neighbour's contract, the café to meet in. What
- * is stored stays, then: the message fills gaps, and tells what is planned.
+ * is stored stays, then, and what the user has typed: the message fills gaps, and tells what is planned.
  */
 function newTo(stored: CustomerForm, form: CustomerForm, found: FormChanges): FormChanges {
   // The form would store another contract unasked, with the dates of the former one: that begins with a tap.
   const hadContract = Boolean(stored.contractExpiryDate) || /签约|续约/.test(stored.status);
   const status = (!hadContract && found.status) || form.status;
   const isNewContract = status === SIGNED_WITH_US && status !== stored.status;
-  const isPlaced = Boolean(stored.address || (stored.region && !found.address));
+  const isFilled = (name: keyof CustomerForm) => Boolean(stored[name] || form[name]);
+  const isPlaced = isFilled('address') || (isFilled('region') && !found.address);
   const staying: Partial<Record<string, boolean>> = {
     companyName: true,
     status: hadContract,
     // Where nobody has signed, 报价0.33 may be what others pay.
-    fixedPrice: !isNewContract && (hadContract || Boolean(stored.fixedPrice)),
+    fixedPrice: !isNewContract && (hadContract || isFilled('fixedPrice')),
     pricingMode: !isNewContract,
     region: isPlaced,
     customRegion: isPlaced,
@@ -126,7 +127,7 @@ function newTo(stored: CustomerForm, form: CustomerForm, found: FormChanges): Fo
     visitType: false,
     accountNumbers: false,
   };
-  const isNew = ([name]: [string, unknown]) => !(staying[name] ?? stored[name as keyof CustomerForm]);
+  const isNew = ([name]: [string, unknown]) => !(staying[name] ?? isFilled(name as keyof CustomerForm));
   return Object.fromEntries(Object.entries(found).filter(isNew));
 }
 

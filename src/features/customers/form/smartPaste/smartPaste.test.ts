@@ -145,10 +145,15 @@ it('fills the gaps of a stored customer, and changes its plans alone', () => {
   });
 });
 
-it.each(['隔壁丝路公司报价0.33', '下午5点到店里，老板不在'])('%s changes no stored customer', (message) => {
+it.each([
+  '隔壁丝路公司报价0.33',
+  '下午5点到店里，老板不在',
+  '隔壁在喀什市解放路12号，月用电5万度，会计微信wang88',
+])('%s changes neither a stored customer nor what was typed', (message) => {
   const known = { shopSignName: '天山酒店', fixedPrice: '0.40', followUpDate: '2026-12-21' };
   const stored = { ...newCustomerForm(), ...known };
-  const { content: _, ...changes } = recogniseCustomer(message, stored, THURSDAY, stored);
+  const form = { ...stored, address: '新城路9号', monthlyVolume: '8', wechat: 'liuyang01' };
+  const { content: _, ...changes } = recogniseCustomer(message, form, THURSDAY, stored);
   expect(changes).toEqual({});
 });
 
