@@ -108,10 +108,13 @@ export async function partsFollowing(draftId: string, customer: CustomerFields):
   return parts;
 }
 
-/** For an app that ends before the draft is removed: it would be completed a second time. */
+/**
+ * For an app that ends before the draft is removed: it would be completed a second time. It goes behind the files, as a
+ * draft may hold nothing else: its form is still open when they are refused.
+ */
 const DRAFT_PART = 'completedDraft';
 
-registerPart(DRAFT_PART, { send: ({ part }) => removeDraft(part.key) });
+registerPart(DRAFT_PART, { isFile: true, send: ({ part }) => removeDraft(part.key) });
 
 /** A draft of an existing customer changes that customer; any other becomes a new one. */
 async function completeDraft(order: CustomerOrder & { id: string }): Promise<SentOrder> {

@@ -214,6 +214,20 @@ it('a bill that a draft takes out is gone, though the draft is finished without 
   expect(await fileNames(id)).toEqual(['二月.jpg']);
 });
 
+it("a draft whose only bill is refused stays one, and is its customer's at the next press", async () => {
+  const { id, session, fields } = await openedByTwo();
+  fields.change({ bills: [await file('一月.jpg')] });
+  await session.saveDraft();
+  const later = await editDraftOf(id);
+  company.faults.answer('POST /api/v1/customer-files', 400, { code: 400, msg: '文件太大' }, 1);
+  await later.session.save();
+  expect(later.told).toEqual(['错误：文件太大']);
+  expect(await readLocalCustomersRaw()).toMatchObject([{ draft_of: id }]);
+  await later.session.save();
+  expect(await fileNames(id)).toEqual(['一月.jpg']);
+  expect(await readLocalCustomersRaw()).toEqual([]);
+});
+
 const WAITING = {
   region: '疏勒县',
   address: '人民路 1 号',
