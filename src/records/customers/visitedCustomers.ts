@@ -62,8 +62,10 @@ export async function saveVisitedCustomer(
     const saved = asked && (await saveOnPhone(original ?? id, { ...fields, ...asked }, visits));
     if (!saved) return null;
     const following = original ? await partsFollowing(id!, saved.customer) : [];
+    const done = await doOnPhone(saved.customer.id, [...(options.parts ?? []), ...following]);
+    // Not before: an app that ends meanwhile would lose the draft's files.
     if (original) await dropDraft(id!, saved.customer);
-    return { ...saved, ...(await doOnPhone(saved.customer.id, [...(options.parts ?? []), ...following])) };
+    return { ...saved, ...done };
   }
   const sent = await sendWithVisits({ id, fields, visits, isCorrection: true, ...options });
   if (sent.isTakenBack) return null;

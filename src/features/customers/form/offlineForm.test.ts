@@ -739,6 +739,23 @@ describe('a draft', () => {
     expect(await visits((await only()).id)).toEqual(['电话拜访 见到经理']);
   });
 
+  it('has its bill still when the app ends before that is the customer’s', async () => {
+    const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
+    const first = await edit(id);
+    first.fields.change({ content: '看了配电房', bills: [await bill('三月.jpg')] });
+    await first.session.saveDraft();
+    let isEnded = false;
+    keyValueFaults.fail = (action, key) => action === 'set' && (isEnded ||= key.includes('bills'));
+    await (await editDraftOf(id)).session.save();
+    keyValueFaults.fail = null;
+    resetMemoryCaches();
+    expect([isEnded, await getCustomerBills(id)]).toEqual([true, []]);
+    await (await editDraftOf(id)).session.save();
+    expect(await getCustomerBills(id)).toHaveLength(1);
+    expect(await visits(id)).toEqual(['电话拜访 看了配电房']);
+    await only();
+  });
+
   it('of a lead marks it once it is finished', async () => {
     await addLocalOutcallCustomer({ name: '昆仑饭店', phone: '13700137000' });
     const [lead] = await getLocalOutcallCustomers();
