@@ -43,6 +43,8 @@ const onePrice = (customer: Customer): string =>
 
 export function formFromCustomer(customer: Customer): FormChanges {
   const draft = isDraft(customer);
+  // A visit that was noted for a draft has given it a status already.
+  const status = isDraftStatus(customer.status) ? customer.draft_intended_status || '暂存' : customer.status;
   const region = text(customer, 'route');
   const accounts = text(customer, 'account_number');
   const greenPower = customer.green_power_percent;
@@ -68,7 +70,7 @@ export function formFromCustomer(customer: Customer): FormChanges {
     legalPersonPhone: text(customer, 'legal_person_phone'),
 
     visitType: choice(customer.visit_type),
-    status: choice(draft ? customer.draft_intended_status || '暂存' : customer.status) || '待跟进',
+    status: choice(status) || '待跟进',
     contractDate: text(customer, 'contract_date'),
     contractExpiryDate: text(customer, 'contract_expiry_date'),
     renewalDate: text(customer, 'renewal_date'),

@@ -545,7 +545,7 @@ describe('a draft', () => {
     expect(await getLocalOutcallCustomers()).toMatchObject([{ converted_to: id }]);
   });
 
-  it('stands as it is by now: its suggested follow-up was deleted, and a visit has found its place', async () => {
+  it('stands as it is by now: its suggested follow-up was deleted, and a visit has its status and place', async () => {
     const first = openFormForTests();
     first.fields.change({ shopSignName: '天山酒店' });
     first.session.chooseStatus('有意向');
@@ -553,9 +553,10 @@ describe('a draft', () => {
     const { id, follow_up_date } = await only();
     expect(follow_up_date).toBe(todayKeyPlus(0));
     const place = { latitude: 39.4, longitude: 76.1 };
-    await updateLocalCustomer(id, { follow_up_date: null, follow_up_time: null, ...place });
-    const { fields } = await edit(id);
-    expect(fields.current()).toMatchObject({ status: '有意向', followUpDate: '', ...place });
+    await updateLocalCustomer(id, { follow_up_date: null, follow_up_time: null });
+    expect((await edit(id)).fields.current()).toMatchObject({ status: '有意向', followUpDate: '' });
+    await updateLocalCustomer(id, { status: '无意向', ...place });
+    expect((await edit(id)).fields.current()).toMatchObject({ status: '无意向', ...place });
   });
 
   it('without a note or photo is of the day on which it is finished', async () => {
