@@ -200,14 +200,19 @@ it.each(['an open form', 'a draft'])(
   },
 );
 
-it('a bill that a draft takes out is gone, though the draft is finished without signal after a restart', async () => {
+it('a bill that a draft takes out is gone, though all the rest is done without signal after a restart', async () => {
   const { id, session, fields } = await openedByTwo();
   await saveCustomerBills(id, [await file('一月.jpg'), await file('二月.jpg')]);
   await session.refresh();
   fields.change(({ bills }) => ({ bills: bills.slice(1) }));
   await session.saveDraft();
   await company.offline();
+  // With a change that waits for him the phone knows the customer, and not his bills.
+  await updateLocalCustomer(id, { wechat: 'wx' });
   resetMemoryCaches();
+  const second = await edit(id);
+  second.fields.change({ department: '工程部' });
+  await second.session.saveDraft();
   await (await editDraftOf(id)).session.save();
   await company.online();
   await flushPendingCustomerOps();

@@ -31,6 +31,8 @@ export interface EditedCustomer {
   draftOf: string | null;
   /** Without what waits in the draft; for a new one as its form began. */
   stored: CustomerForm;
+  /** The same as far as it was read: nobody may know of files just now. */
+  known: FormChanges;
   /** Former visits, shown in the form in place of a missing remark. */
   history: string;
   /** The draft has a day of its own. */
@@ -148,8 +150,7 @@ export async function earlierDraft(
   }
   const drafts = edited.isDraft ? [] : await readLocalCustomersRaw();
   const draft = drafts.find(({ draft_of }) => draft_of === presentId(edited.id));
-  const { visitDate: _, ...now } = edited.stored;
-  return draft ? leftForm(draft, now, edited) : null;
+  return draft ? leftForm(draft, edited.known, edited) : null;
 }
 
 /** Null when there is no such customer; fails when only the backend could tell, and does not. */
@@ -187,6 +188,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
     isRefused: record._refused !== undefined,
     draftOf: null,
     stored: form,
+    known: now,
     history,
     isDated: false,
     createdBy: trimmedText(record.created_by || record.createdBy),
