@@ -71,7 +71,9 @@ export class FormCustomer {
     if (!isDated) fields.fill({ visitDate: earlier.form.visitDate });
     // Who notes another visit has not taken the first one back.
     const both = [{ ...earlier, untouched: earlier.edited.stored }, later];
-    const notes = new Set(both.map((one) => ownNote(withoutSealed(one.form), one.edited)));
-    if (both.every(isNewNote)) fields.change({ content: [...notes].join('\n') });
+    if (!both.every(isNewNote)) return;
+    const [first = '', second = ''] = both.map((one) => ownNote(withoutSealed(one.form), one.edited));
+    const added = second.replace(edited ? ownNote(withoutSealed(edited.stored), edited) : '', '').trim();
+    fields.change({ content: first.includes(added) ? first : `${first}\n${added}` });
   }
 }

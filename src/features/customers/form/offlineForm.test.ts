@@ -480,6 +480,29 @@ describe('a draft', () => {
     expect((await editDraftOf(id)).fields.current()).toMatchObject({ contractDate });
   });
 
+  it('whose next follow-up is past leaves the appointment that was made since', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T10:00') });
+    const { id } = await addLocalCustomer(stored());
+    const { session, fields } = await edit(id);
+    fields.change({ followUpDate: '2027-01-01', followUpTime: '10:30', wechat: 'liu88' });
+    await session.saveDraft();
+    const appointment = { follow_up_date: '2027-01-07', follow_up_time: '09:00' };
+    await updateLocalCustomer(id, appointment);
+    vi.setSystemTime(new Date('2027-01-02T08:00'));
+    await (await editDraftOf(id)).session.save();
+    expect(await getLocalCustomerById(id)).toMatchObject({ ...appointment, wechat: 'liu88' });
+  });
+
+  it('that adds a line to an old note has that once when another adds a line, too', async () => {
+    const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
+    for (const line of ['老板不在', '见到经理', '见到经理']) {
+      const { session, fields } = await edit(id);
+      fields.change(({ content }) => ({ content: `${content}\n${line}` }));
+      await session.saveDraft();
+    }
+    expect((await editDraftOf(id)).fields.current().content).toBe('旧备注\n老板不在\n见到经理');
+  });
+
   it('out of an older backup keeps its note when another adds a phone number', async () => {
     const customer = await addLocalCustomer({ ...stored(), remark: '旧备注' });
     await saveDraftCustomer({ ...customer, remark: '先写的' });

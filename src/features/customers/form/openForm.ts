@@ -1,4 +1,5 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
+import { todayKey } from '@/core/lib/dateKeys';
 import { parseJson } from '@/core/lib/json';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
@@ -119,7 +120,10 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
   const { origin = {}, untouched = unknown } = left;
   const suggested = Object.fromEntries((left.suggested ?? []).map((name) => [name, own[name]]));
   const fields = new FormFields({ ...own, ...untouched });
-  fields.change(besides(own, suggested));
+  // An appointment that was made since stays: the one in the draft is past.
+  const { followUpDate } = own;
+  const isPast = followUpDate && followUpDate < todayKey() && followUpDate < (now.followUpDate ?? '');
+  fields.change(besides(own, { ...suggested, ...(isPast && { followUpDate, followUpTime: '' }) }));
   fields.suggest(suggested);
   fields.fill(now, uploadedAs(draft.draft_of || draft.id));
   const isAsStored = fields.current().status === fields.untouched.status;
