@@ -213,7 +213,9 @@ export function filesPart(
 /** The message for such a part that could not be done. */
 export function filesProblem({ data, reason }: Pick<PartFailure, 'data' | 'reason'>): string {
   const { files } = data as unknown as FileChange;
-  return files.length > 0 ? new FilesNotStoredError(files).message : reason;
+  // Those of another id have arrived: only taking others out was refused.
+  const missing = files.filter(({ id }) => presentId(id) === id);
+  return missing.length > 0 ? new FilesNotStoredError(missing).message : reason;
 }
 
 registerPart(FILES_PART, {

@@ -506,6 +506,18 @@ it('files that could not be stored are named before the end is told', async () =
   ]);
 });
 
+it('a bill that was stored is not named when another could not be taken out', async () => {
+  const { id } = await addLocalCustomer({ shop_sign_name: newName(), remark: '旧备注' });
+  await saveCustomerBills(id, [await file('一月.jpg')]);
+  const { session, fields, told } = openFormForTests({ editId: id });
+  await session.load();
+  fields.change({ ...COMPLETE, status: '无意向', bills: [await file('二月.jpg')] });
+  company.faults.answer(/DELETE .*customer-files/, 403, { code: 403, msg: '没有删除权限' });
+  await session.save();
+  expect(told[0]).toBe('错误：没有删除权限');
+  expect((await fileNames(id)).sort()).toEqual(['一月.jpg', '二月.jpg']);
+});
+
 it('a draft of changes takes its photos to the customer that it belongs to', async () => {
   const name = newName();
   const { id } = await addLocalCustomer({ shop_sign_name: name, remark: '旧备注' });
