@@ -127,6 +127,14 @@ const isMissed = (title: string, kind: FileKind): boolean =>
 export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator: string): Promise<FileRows> {
   const { titles, lines, others } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
   const { fields, unread, listKind, isTitle, read } = rowReader(titles, kind, operator);
+  /**
+   * Below "联系方式", which is over two columns, may stand "姓名" and "电话", and for the next county the titles in another
+   * order: contacts would come in as telephone numbers.
+   */
+  const holdsTitles = (cells: readonly Cell[], name: string): boolean =>
+    name
+      ? isTitle(name) && cells.map(cellDigits).some((text) => text !== name && isTitle(text))
+      : cells.some((cell, at) => !titles[at] && isTitle(cellDigits(cell)));
   if (kind !== 'json' || lines.length > 0) checkTitles(fields, kind);
   if (kind === 'csv' && lines.length === 0) throw new ImportRefusal('CSV 文件没有数据行，请先填写数据后导入');
 
@@ -137,13 +145,7 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     // A factory may have no sign over its door.
     const name = String(row?.shop_sign_name || row?.company_name || '');
     if (!row || isNoCustomer(cells, name)) continue;
-    // Below "联系方式", which is over two columns, may stand "姓名" and "电话", and for the next county the titles in another
-    // order: contacts would come in as telephone numbers.
-    const texts = cells.map(cellDigits);
-    const isOfTitles = name
-      ? isTitle(name) && texts.some((text) => text !== name && isTitle(text))
-      : texts.some((text, at) => !titles[at] && isTitle(text));
-    if (isOfTitles) throw new ImportRefusal('列名不止一行，请整理为一行');
+    if (holdsTitles(cells, name)) throw new ImportRefusal('列名不止一行，请整理为一行');
     if (kind === 'csv' && !name) {
       unnamedCount += 1;
       continue;

@@ -35,7 +35,10 @@ const keyOfStatus = new Map<string, StatusKey>(
 export const statusOf = (record: Fields): string => firstText(record, 'status', 'customer_status');
 export const isSigned = (record: Fields): boolean => keyOfStatus.get(statusOf(record)) === 'signed';
 
-/** Whether a contract is dated on these days; null for any day. Older words for a signature count here, but on no tile of a status. */
+/**
+ * Whether a contract is dated on these days; null for any day. Older words for a signature count here, but on no tile of a
+ * status.
+ */
 export function hasContract(record: Fields, days: DayWindow | null): boolean {
   const date = SIGNED_WORDS.includes(statusOf(record)) && firstText(record, 'contract_date', 'contractDate');
   return !!date && (!days || isInWindow(dayOf(date), days));

@@ -3,7 +3,7 @@ import { hasValue } from '@/records/base/fields';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { digestOf, isListed, mostAlikeFirst, type Pair, pairsOf, TRAITS } from './likeness';
-import { differingLines, additionsTo, newcomerMaker, withoutRepeated } from './listAdditions';
+import { additionsTo, differingLines, newcomerMaker, withoutRepeated } from './listAdditions';
 import type { ListedLines } from './listedLines';
 
 /** An office's list, or an export that somebody has mended: that has one line for each customer. */
