@@ -1,5 +1,6 @@
 import { AMAP } from '@/config';
 import { request } from '@/core/backend/apiClient';
+import { delay, inTurn } from '@/core/lib/async';
 import { HOUSE_METRES, type Spot } from '@/core/location/spots';
 import { getApiKeys } from '@/features/lookup';
 
@@ -55,15 +56,25 @@ export type GeocodeOutcome =
     }
   | { kind: 'notFound' | 'refused' | 'noAnswer'; position: null };
 
+/** A key allows some questions a second, often three. By these codes the rest is refused, in that second alone. */
+const TOO_MANY_AT_ONCE = /^100(19|20|21)$/;
+/** The refused ones are asked again one by one, so that a photo's waits no longer than those of a long list. */
+const GAP_MS = 400;
+const MOST_TRIES = 5;
+
 async function ask<Answer extends object>(
   path: string,
   query: (key: string) => string,
+  tries = MOST_TRIES,
 ): Promise<Answer | 'refused' | 'noAnswer'> {
   try {
     const key = (await getApiKeys()).amapWebServiceKey || AMAP.serviceKey;
     const answer = await request(`${AMAP.serviceBase}${path}?output=JSON&${query(key)}`, {});
-    const body = await answer.json<Answer & { status?: unknown }>();
-    return body.status === '1' ? body : 'refused';
+    const body = await answer.json<Answer & { status?: unknown; infocode?: unknown }>();
+    if (body.status === '1') return body;
+    if (tries === 1 || !TOO_MANY_AT_ONCE.test(String(body.infocode))) return 'refused';
+    await inTurn('map platform', () => delay(GAP_MS));
+    return await ask(path, query, tries - 1);
   } catch {
     return 'noAnswer';
   }

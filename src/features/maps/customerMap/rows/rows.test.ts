@@ -87,6 +87,12 @@ it('asks for four addresses with a key that is refused, and then no more', async
   expect(await place(rows)).toMatchObject({ placed: [], asked: 4 });
 });
 
+it('asks again for what was too much for the key in one second', async () => {
+  outside.faults.answer('GET /v3', 200, { status: '0', infocode: '10021' }, 4);
+  const rows = at('喀什市甲路', '喀什市乙路', '疏勒县丙路', '疏附县丁路', '喀什市戊路');
+  expect(await place(rows)).toMatchObject({ placed: { length: 5 } });
+});
+
 it('does not keep the place of a wider form when the exact one was refused', async () => {
   outside.faults.answer('GET /v3', 200, { status: '0' }, 1);
   expect(await place(at('喀什市甲路12号'))).toMatchObject({ placed: { length: 1 }, asked: 2 });
