@@ -18,9 +18,9 @@ async function ask(path: string, query: Record<string, string>) {
   ).json();
 }
 async function position(address: string, city = '') {
-  const { status, geocodes } = await ask('geocode/geo', { address, city });
-  expect(status).toBe('1');
-  if (!geocodes.length) return null;
+  const { infocode, geocodes } = await ask('geocode/geo', { address, city });
+  if (infocode === '30001') return null;
+  expect(infocode).toBe('10000');
   const [lng, lat] = geocodes[0].location.split(',').map(Number);
   return { lng, lat };
 }

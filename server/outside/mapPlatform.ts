@@ -46,7 +46,7 @@ export function geocode({ query }: SeenRequest) {
   const address = query.address;
   if (!address) return refusal('MISSING_REQUIRED_PARAMS', '20000');
   const found = locate(address) ?? (query.city ? locate(query.city + address) : null);
-  if (!found) return success({ count: '0', geocodes: [] });
+  if (!found) return refusal('ENGINE_RESPONSE_DATA_ERROR', '30001');
   const { place } = found;
   return success({
     count: '1',

@@ -56,6 +56,8 @@ export type GeocodeOutcome =
     }
   | { kind: 'notFound' | 'refused' | 'noAnswer'; position: null };
 
+/** The code of an address that the platform can make nothing of. A refused key or quota has others. */
+const UNREADABLE = '30001';
 /** A key allows some questions a second, often three. By these codes the rest is refused, in that second alone. */
 const TOO_MANY_AT_ONCE = /^100(19|20|21)$/;
 /** The refused ones are asked again one by one, so that a photo's waits no longer than those of a long list. */
@@ -66,12 +68,13 @@ async function ask<Answer extends object>(
   path: string,
   query: (key: string) => string,
   tries = MOST_TRIES,
-): Promise<Answer | 'refused' | 'noAnswer'> {
+): Promise<Answer | 'notFound' | 'refused' | 'noAnswer'> {
   try {
     const key = (await getApiKeys()).amapWebServiceKey || AMAP.serviceKey;
     const answer = await request(`${AMAP.serviceBase}${path}?output=JSON&${query(key)}`, {});
     const body = await answer.json<Answer & { status?: unknown; infocode?: unknown }>();
     if (body.status === '1') return body;
+    if (body.infocode === UNREADABLE) return 'notFound';
     if (tries === 1 || !TOO_MANY_AT_ONCE.test(String(body.infocode))) return 'refused';
     await inTurn('map platform', () => delay(GAP_MS));
     return await ask(path, query, tries - 1);

@@ -22,9 +22,7 @@ class Geocoder {
   }
   getLocation(address, callback) {
     const read = ({ geocodes }) =>
-      geocodes.length
-        ? { geocodes: geocodes.map(({ location }) => ({ location: positionIn(location) })) }
-        : null;
+      geocodes ? { geocodes: geocodes.map(({ location }) => ({ location: positionIn(location) })) } : null;
     ask('geo', { address, city: this.city }, read, callback);
   }
   getAddress(position, callback) {

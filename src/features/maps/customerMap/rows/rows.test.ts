@@ -87,6 +87,11 @@ it('asks for four addresses with a key that is refused, and then no more', async
   expect(await place(rows)).toMatchObject({ placed: [], asked: 4 });
 });
 
+it('goes on behind addresses that the platform can make nothing of', async () => {
+  const rows = at('不详', '暂无', '同上', '待补', '喀什市甲路');
+  expect(await place(rows)).toMatchObject({ placed: { length: 1 } });
+});
+
 it('asks again for what was too much for the key in one second', async () => {
   outside.faults.answer('GET /v3', 200, { status: '0', infocode: '10021' }, 4);
   const rows = at('喀什市甲路', '喀什市乙路', '疏勒县丙路', '疏附县丁路', '喀什市戊路');
