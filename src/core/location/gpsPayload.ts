@@ -5,7 +5,8 @@ import { getUserLocation } from './location';
 /** The phone's position as the backend takes it; empty when none was found in time. */
 export type GpsPayload = { gpsLng: number; gpsLat: number } | Record<string, never>;
 
-const sixDecimals = (degrees: number) => Math.round(degrees * 1e6) / 1e6;
+/** No service takes more. */
+export const sixDecimals = (degrees: number) => Math.round(degrees * 1e6) / 1e6;
 
 export async function collectGpsPayload(timeLimitMs = 2_500): Promise<GpsPayload> {
   try {

@@ -153,10 +153,11 @@ it('asks for ever wider forms of an address until one is found', async () => {
 });
 
 it('turns a position into an address and a region, with the stored key', async () => {
-  expect(await reverseGeocodeDetailed(39.468, 75.9945)).toEqual({
+  expect(await reverseGeocodeDetailed(39.46800000123, 75.9945)).toEqual({
     address: expect.stringMatching(/^喀什市人民政府 喀什市.+号$/),
     region: '喀什',
   });
+  expect(outside.requests.at(-1)!.query.location).toBe('75.9945,39.468');
   secureEntries.set('app_api_keys', JSON.stringify({ amapWebServiceKey: 'f'.repeat(32) }));
   await geocode('喀什市');
   expect(outside.requests.at(-1)!.query).toEqual({ output: 'JSON', address: '喀什市', key: 'f'.repeat(32) });

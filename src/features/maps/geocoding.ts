@@ -1,6 +1,7 @@
 import { AMAP } from '@/config';
 import { request } from '@/core/backend/apiClient';
 import { delay, inTurn } from '@/core/lib/async';
+import { sixDecimals } from '@/core/location/gpsPayload';
 import { HOUSE_METRES, type Spot } from '@/core/location/spots';
 import { getApiKeys } from '@/features/lookup';
 
@@ -165,7 +166,8 @@ const textOf = (value: unknown): string => (typeof value === 'string' ? value : 
 export async function reverseGeocodeDetailed(latitude: number, longitude: number): Promise<DetailedAddress> {
   const answer = await ask<{ regeocode?: ReverseAnswer }>(
     '/v3/geocode/regeo',
-    (key) => `location=${longitude},${latitude}&key=${key}&radius=1000&extensions=all`,
+    (key) =>
+      `location=${sixDecimals(longitude)},${sixDecimals(latitude)}&key=${key}&radius=1000&extensions=all`,
   );
   const found = typeof answer === 'string' ? null : answer.regeocode;
   if (!found) return { address: '', region: '' };
