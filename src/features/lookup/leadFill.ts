@@ -1,17 +1,26 @@
+import { numbersIn } from '@/core/navigation/phoneCall';
 import { showAlert } from '@/ui/dialogs';
 
 import { carriesData, type CompanyInfo } from './companyInfo';
 
 /** What a registry record gives to a lead. */
 export interface LeadFill {
-  /** Only values that carry data, unchanged. */
+  /** Only values that carry data, unchanged but for numbers with hidden digits. */
   changes: { address?: string; legal_person?: string; phone?: string };
   /** Their names for the user: "地址", "法人", "手机号". Empty when there is nothing to write. */
   filled: string[];
 }
 
+/** Registries hide digits of many numbers ("0998-282****"): such a one must not take the place of a lead's. */
+const wholeNumbers = (phones: string): string =>
+  phones.includes('*')
+    ? numbersIn(phones)
+        .filter((number) => !number.includes('*'))
+        .join(',')
+    : phones;
+
 /** `phone` is for callers that choose one of the record's numbers. */
-export function leadFillFrom(info: CompanyInfo, phone = info.contactPhone): LeadFill {
+export function leadFillFrom(info: CompanyInfo, phone = wholeNumbers(info.contactPhone)): LeadFill {
   const facts = [
     { field: 'address', name: '地址', value: info.registeredAddress },
     { field: 'legal_person', name: '法人', value: info.legalRepresentative },

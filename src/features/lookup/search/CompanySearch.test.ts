@@ -68,6 +68,19 @@ it('writes only values that carry data, and names only those', async () => {
   expect(titles()).toEqual(['填写成功', '无可填信息', '已新建线索客户']);
 });
 
+it('leaves a lead its number when the registry hides digits of the one it shows', async () => {
+  await offlineWithModel();
+  await addLocalOutcallCustomer({ name: '甲公司', phone: '13800138000' });
+  const phoneAfter = async (contactPhone: string) => {
+    await fillIntoLeads(companyFrom({ companyName: '甲公司', contactPhone }));
+    return (await getLocalOutcallCustomers())[0]?.phone;
+  };
+  expect(await phoneAfter('0998-282****')).toBe('13800138000');
+  expect(await phoneAfter('139****9000、0998-2822222')).toBe('0998-2822222');
+  const asShown = '0998-2822222；13900139000';
+  expect(await phoneAfter(asShown)).toBe(asShown);
+});
+
 it('makes no lead from a list it could not read, nor two from a second tap', async () => {
   await signInOnPhone(company, '13900000005');
   const lookup = new CompanySearch();
