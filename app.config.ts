@@ -8,10 +8,10 @@ import {
   blockedAndroidPermissions,
   devicePlugins,
   withBackend,
+  withGradleSettings,
   withLastingScreen,
   withLinkedApps,
   withoutCopying,
-  withPhoneProcessors,
   withSystemFont,
 } from './config/android';
 import { withReleaseSigning } from './config/signing';
@@ -60,7 +60,7 @@ const plugins = [
   withLinkedApps,
   withLastingScreen,
   withoutCopying,
-  withPhoneProcessors,
+  withGradleSettings,
   withSystemFont,
   withReleaseSigning,
 ];

@@ -133,13 +133,24 @@ export const withSystemFont: ConfigPlugin = (config) =>
     return result;
   });
 
-/** Those of phones. The others would only make each update larger. */
-export const processors = 'armeabi-v7a,arm64-v8a';
+/** What the build takes in place of the template's own. */
+export const gradleSettings: Readonly<Record<string, string>> = {
+  // Those of phones. The others would only make each update larger.
+  reactNativeArchitectures: 'armeabi-v7a,arm64-v8a',
+  // With the template's 512 MB for classes a release may end with "Metaspace" while its packages are checked.
+  'org.gradle.jvmargs': '-Xmx4g -XX:MaxMetaspaceSize=1g',
+};
 
-export const withPhoneProcessors: ConfigPlugin = (config) =>
+export const withGradleSettings: ConfigPlugin = (config) =>
   withGradleProperties(config, (result) => {
-    const key = 'reactNativeArchitectures';
-    const others = result.modResults.filter((entry) => entry.type !== 'property' || entry.key !== key);
-    result.modResults = [...others, { type: 'property', key, value: processors }];
+    const others = result.modResults.filter(
+      (entry) => entry.type !== 'property' || !(entry.key in gradleSettings),
+    );
+    const own = Object.entries(gradleSettings).map(([key, value]) => ({
+      type: 'property' as const,
+      key,
+      value,
+    }));
+    result.modResults = [...others, ...own];
     return result;
   });

@@ -6,9 +6,9 @@ import path from 'node:path';
 import {
   androidPermissions,
   blockedAndroidPermissions,
+  gradleSettings,
   linkSchemes,
   lookChanges,
-  processors,
 } from '../config/android';
 import { releaseSettings, signingVariables } from '../config/signing';
 import { systemFont } from '../src/platform/fonts';
@@ -77,16 +77,15 @@ async function main(): Promise<number> {
     }
     const read = (file: string) => fs.readFileSync(path.join(copy, 'android', file), 'utf8');
     const manifest = read('app/src/main/AndroidManifest.xml');
-    const isForPhones = read('gradle.properties')
-      .split('\n')
-      .includes(`reactNativeArchitectures=${processors}`);
+    const settings = read('gradle.properties').split('\n');
+    const wanted = Object.entries(gradleSettings).map(([name, value]) => `${name}=${value}`);
     const application = read('app/src/main/java/com/kelvane/crm/MainApplication.kt');
     const knowsFont = application.includes(`addCustomFont("${systemFont.fontFamily}", `);
     const missing = [
       ...missingFrom(manifest),
       ...missingRules(manifest, read('app/src/main/res/xml/data_extraction_rules.xml')),
       ...missingForRelease(read('app/build.gradle')),
-      ...(isForPhones ? [] : [`the processors ${processors} alone`]),
+      ...wanted.filter((setting) => !settings.includes(setting)),
       ...(knowsFont ? [] : ['the type of all texts']),
     ];
     if (missing.length > 0) console.error(`The Android project lacks:\n  ${missing.join('\n  ')}`);
