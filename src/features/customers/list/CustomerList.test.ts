@@ -263,6 +263,16 @@ describe('offline', () => {
     expect([...storedEntries.keys()].filter((key) => /^filter_(?!global)/.test(key))).toEqual([]);
   });
 
+  it('a figure opens as many customers as it has counted, though the changes of one wait unfinished', async () => {
+    const [first] = await fill(2);
+    await saveDraftCustomer({ ...first, business_type: '酒店' });
+    await updateLocalCustomer(first!.id, { business_type: '酒店' });
+    await handOverFilter({ filter_business_type: '酒店' });
+    const list = new CustomerList(true);
+    await list.handleFocus();
+    expect(list.matchingIds()).toEqual([first!.id]);
+  });
+
   it('a note is searched when typing pauses', async () => {
     const [first] = await fill(2);
     await addLocalVisit(first!.id, { visitType: '实地拜访', content: '领导不在，改天再来' });

@@ -117,6 +117,8 @@ export function filterCustomers(
   const expiry = expiryWindow(contractExpiry);
   const renewal = renewalWindow(renewalDate);
   const tests: (Test | null | '' | false)[] = [
+    // Figures count customers, not their unfinished changes.
+    isOfFigure ? ({ draft_of }) => !draft_of : null,
     needsPersonalData(filter) && personalTest(filter).fits,
     status && ((customer) => (customer.status || '待跟进') === status),
     businessType &&
