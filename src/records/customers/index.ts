@@ -49,7 +49,7 @@ export {
   withPhotoChange,
 } from './onBackend/waiting';
 export { patchLocalCustomers } from './onPhone/customers';
-export { findSameNewDraft, saveDraftCustomer } from './onPhone/drafts';
+export { customersBehind, findSameNewDraft, saveDraftCustomer } from './onPhone/drafts';
 export {
   clearCustomerDraft,
   getCustomerDraft,

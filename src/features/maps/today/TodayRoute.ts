@@ -3,7 +3,7 @@ import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getUserLocation, refreshLocation, type UserLocation } from '@/core/location/location';
 import { plainText } from '@/records/base/fields';
-import { readCustomerList } from '@/records/customers';
+import { customersBehind, readCustomerList } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
@@ -55,9 +55,10 @@ export class TodayRoute extends Watched<Plan> {
   /** `customerIds`: joined by commas. */
   async load(customerIds: string): Promise<void> {
     const isNewest = this.loads.start();
-    const ids = new Set(customerIds.split(',').filter(Boolean));
-    this.change({ isLoading: ids.size > 0 });
-    if (ids.size === 0) return;
+    const chosen = customerIds.split(',').filter(Boolean);
+    this.change({ isLoading: chosen.length > 0 });
+    if (chosen.length === 0) return;
+    const ids = new Set(await customersBehind(chosen).catch(() => chosen));
     const patience = setTimeout(() => {
       console.warn('加载客户数据超时');
       if (isNewest()) this.change({ isLoading: false, hasFailed: true });

@@ -50,6 +50,16 @@ it('starts no drive from a made-up position', async () => {
   expect(decodeURIComponent(openedLinks.at(-1)!)).toMatch(/sname=我的位置.*dname=甲/);
 });
 
+it('goes once to a customer whose unfinished changes were chosen', async () => {
+  await setAppMode('offline');
+  await saveLocalCustomers([at('甲', 39.9), { ...at('draft_1', 39.9), status: '暂存', draft_of: '甲' }]);
+  const route = new TodayRoute();
+  for (const chosen of ['draft_1', 'draft_1,甲']) {
+    await route.load(chosen);
+    expect(route.current().stops.map(({ id }) => id)).toEqual(['甲']);
+  }
+});
+
 it('says that leads could not be read, where one may be missing', async () => {
   const toasts: unknown[] = [];
   registerToastListener(({ title }) => toasts.push(title));

@@ -114,3 +114,9 @@ registerIdFollower(() =>
     return list.map((row) => (isOld(row) ? { ...row, draft_of: presentId(row.draft_of!) } : row));
   }),
 );
+
+/** Whom the chosen rows of the customer list are about: unfinished changes have a row of their own there. */
+export async function customersBehind(rowIds: readonly string[]): Promise<string[]> {
+  const originals = new Map((await readLocalCustomersRaw()).map(({ id, draft_of }) => [id, draft_of]));
+  return [...new Set(rowIds.map((id) => originals.get(id) || id))];
+}
