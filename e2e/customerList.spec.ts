@@ -307,6 +307,31 @@ test('a card calls, copies, shows the way and opens', async ({ page, openApp }) 
   await expect(page).toHaveURL(/\/customer-detail/);
 });
 
+test("a visit that is noted from the card of unfinished changes is their customer's, and they stay", async ({
+  page,
+  company,
+  openApp,
+}) => {
+  const shop = { shopSignName: '昆仑饭店', customerStatus: '无意向', monthlyVolume: 3, lat: 39.4, lng: 76 };
+  await company.as(people.wangLei).post('/api/v1/customers', shop);
+  await openApp({ signedInAs: people.wangLei });
+  const cards = card(page, shop.shopSignName);
+  await cards.tap({ position: { x: 16, y: 16 } });
+  await press(page, '编辑');
+  await page.getByLabel('部门/职务').fill('工程部');
+  await press(page, '暂存');
+  await press(page, '返回');
+  await pressLong(cards.filter({ hasText: '暂存' }));
+  await press(page, '查看详情');
+  await press(page, '拜访');
+  await page.getByPlaceholder(/^请输入拜访内容/).fill('换了老板');
+  await press(page, '保存');
+  await expect(page.getByText('拜访记录已保存')).toBeVisible();
+  await press(page, '返回');
+  await expect(cards.filter({ hasText: '换了老板' })).toBeVisible();
+  await expect(cards).toHaveCount(2);
+});
+
 test('a customer made elsewhere shows on return, at the place where the list was left', async ({
   page,
   openApp,
