@@ -471,6 +471,15 @@ describe('without the network', () => {
     expect(await reading).toMatchObject([{ content: '初访' }]);
   });
 
+  it('a draft that is visited stays one', async () => {
+    await company.offline();
+    await saveDraftCustomer({ shop_sign_name: newName(), phone: '13800138000' });
+    const drafts = await readLocalCustomersRaw();
+    const visit = { customerId: drafts[0]!.id, visitId: null, visit: { content: '初访' }, changes: {} };
+    await expect(saveVisit(visit)).rejects.toThrow('暂存');
+    expect(await readLocalCustomersRaw()).toEqual(drafts);
+  });
+
   it('a draft of a customer that is not made yet finds it later', async () => {
     const name = newName();
     await company.offline();

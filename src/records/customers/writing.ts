@@ -118,7 +118,9 @@ registerPart(DRAFT_PART, { isFile: true, send: ({ part }) => removeDraft(part.ke
 
 /** A draft of an existing customer changes that customer; any other becomes a new one. */
 async function completeDraft(order: CustomerOrder & { id: string }): Promise<SentOrder> {
-  const { id, fields } = order;
+  const { id, fields, isVisitFirst } = order;
+  // A customer would be made of what the visit tells alone, and the draft be gone.
+  if (isVisitFirst) throw new Error('该客户还是暂存，请先填完并保存，再添加拜访');
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
   const following = await partsFollowing(id, { ...draft, ...fields });
   const parts = [...(order.parts ?? []), ...following, { kind: DRAFT_PART, key: id, data: {} }];
