@@ -493,6 +493,21 @@ describe('a draft', () => {
     expect(await getLocalCustomerById(id)).toMatchObject({ ...appointment, wechat: 'liu88' });
   });
 
+  it.each([{ followUpDate: '2027-03-25' }, { followUpTime: '16:00' }])(
+    'with %o leaves the status and the appointment that a visit has brought since',
+    async (planned) => {
+      const { id } = await addLocalCustomer(stored());
+      const { session, fields } = await edit(id);
+      fields.change({ status: '有意向', ...planned, wechat: 'liu88' });
+      await session.saveDraft();
+      const brought = { status: '到期未续约', follow_up_date: '2027-03-22', follow_up_time: '09:00' };
+      await updateLocalCustomer(id, brought);
+      await (await editDraftOf(id)).session.save();
+      expect(await getLocalCustomerById(id)).toMatchObject({ ...brought, wechat: 'liu88' });
+      expect(await visits(id)).toEqual([]);
+    },
+  );
+
   it('that adds a line to an old note has that once when another adds a line, too', async () => {
     const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
     for (const line of ['老板不在', '见到经理', '见到经理']) {

@@ -1,5 +1,4 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
-import { todayKey } from '@/core/lib/dateKeys';
 import { parseJson } from '@/core/lib/json';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
@@ -120,10 +119,14 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
   const { origin = {}, untouched = unknown } = left;
   const suggested = Object.fromEntries((left.suggested ?? []).map((name) => [name, own[name]]));
   const fields = new FormFields({ ...own, ...untouched });
-  // An appointment that was made since stays: the one in the draft is past.
-  const { followUpDate } = own;
-  const isPast = followUpDate && followUpDate < todayKey() && followUpDate < (now.followUpDate ?? '');
-  fields.change(besides(own, { ...suggested, ...(isPast && { followUpDate, followUpTime: '' }) }));
+  // A visit may have brought another status or appointment since: those in the draft are older.
+  const isOlder = (name: 'status' | 'followUpDate') =>
+    Boolean(left.untouched && now[name]) && now[name] !== fields.untouched[name];
+  const older = {
+    ...(isOlder('status') && { status: '' }),
+    ...(isOlder('followUpDate') && { followUpDate: '', followUpTime: '' }),
+  };
+  fields.change(besides(own, { ...suggested, ...older }));
   fields.suggest(suggested);
   fields.fill(now, uploadedAs(draft.draft_of || draft.id));
   const isAsStored = fields.current().status === fields.untouched.status;
