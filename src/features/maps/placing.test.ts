@@ -130,9 +130,12 @@ it('who was looked up just before their save arrived gets their place all the sa
 });
 
 it('a photo’s place that a draft has kept counts, though nobody knows how exact it is', async () => {
-  outside.faults.refuse(/geocode/);
+  const road = { location: '76,39.41', level: '道路' };
+  outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes: [road] });
   const place = { address: ADDRESS, latitude: 39.4, longitude: 76, reach: null, formerAddress: '' };
-  expect(await followAddress(place, async () => place, vi.fn())).toBe(true);
+  const write = vi.fn();
+  expect(await followAddress(place, async () => place, write)).toBe(true);
+  expect(write).not.toHaveBeenCalled();
 });
 
 it('who waits for a place sealed with a lost key keeps nobody else from theirs', async () => {
@@ -165,6 +168,8 @@ it.each([
   ['found at the door stays when the village gets its right name', OTHER_VILLAGE, 39.385, null, [39.385]],
   ['put in the wrong village moves to the right one', OTHER_VILLAGE, 39.38, null, [39.39]],
   ['found in a village far from the right one moves there', OTHER_VILLAGE, 39.3, null, [39.39]],
+  ['put at home, where a visit was noted, moves to their first address', '', 39.6, 39.6, [39.39]],
+  ['found at the door stays when they get their first address', '', 39.385, 39.385, []],
 ])('a stored customer who was %s', async (_, formerAddress, stored, present, moves) => {
   const address = `${TOWNSHIP}5村`;
   const geocoded = (location: string, level: string) => ({ status: '1', geocodes: [{ location, level }] });
@@ -179,4 +184,17 @@ it.each([
     async ({ latitude }) => written.push(latitude),
   );
   expect(written).toEqual(moves);
+});
+
+it('who was found at the door stays there when a street of no named town is typed', async () => {
+  const place = {
+    address: '人民东路12号',
+    region: '喀什地区',
+    latitude: 38.4,
+    longitude: 77.2,
+    formerAddress: '',
+  };
+  const write = vi.fn();
+  expect(await followAddress(place, async () => place, write)).toBe(true);
+  expect(write).not.toHaveBeenCalled();
 });

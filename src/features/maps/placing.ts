@@ -15,6 +15,7 @@ import {
 } from '@/records/customers';
 import { onNextSent, sentRuns } from '@/records/queue';
 
+import { namesPlace } from './addresses';
 import { geocodeSpot } from './geocoding';
 import { hasOwnAddress, type Place, settledSpot, spotOf } from './place';
 
@@ -52,7 +53,9 @@ export async function followAddress(
     if (former === undefined) return false;
     const wasFound = before !== null && !isAt(place, former);
     const isCompleted = spotOf(place) !== null;
-    if (wasFound && isCompleted && !isRough(before)) return true;
+    // Without an address they may be stored where a visit was noted at home: the first one that names a place tells.
+    const isFirst = place.reach == null && !place.formerAddress && namesPlace(address, place.region);
+    if (wasFound && isCompleted && !isRough(before) && !isFirst) return true;
 
     const answer = await geocodeSpot(address, place.region);
     const present = await read();
