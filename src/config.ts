@@ -35,6 +35,9 @@ export const AMAP = {
 export const LOOKUP = {
   llmEndpoint: process.env.EXPO_PUBLIC_LLM_ENDPOINT || `${OUTSIDE_BASE}/compatible-mode/v1/chat/completions`,
   llmKey: (process.env.EXPO_PUBLIC_LLM_KEY || served?.llmKey || '').trim(),
+  /** Services retire their models: a build names others. */
+  llmModel: process.env.EXPO_PUBLIC_LLM_MODEL || 'qwen-plus',
+  llmFastModel: process.env.EXPO_PUBLIC_LLM_FAST_MODEL || 'qwen-turbo',
   deepseekEndpoint: process.env.EXPO_PUBLIC_DEEPSEEK_ENDPOINT || `${OUTSIDE_BASE}/v1/chat/completions`,
   openaiEndpoint: process.env.EXPO_PUBLIC_OPENAI_ENDPOINT || `${OUTSIDE_BASE}/v1/chat/completions`,
   searchEndpoint: process.env.EXPO_PUBLIC_SEARCH_ENDPOINT || `${OUTSIDE_BASE}/v7.0/search`,
