@@ -408,6 +408,9 @@ describe('with the backend', () => {
     const detail = await openTrip(id);
     await detail.loadChanges();
     expect(detail.current().noted?.changes).toHaveLength(2);
+    detail.edit({ note: '下乡' });
+    await detail.handleSave();
+    await eventually(() => expect(detail.current().noted?.changes).toHaveLength(3));
   });
 
   it('where the backend refuses its changes, the history still tells of each trip', async () => {

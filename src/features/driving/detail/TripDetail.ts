@@ -199,6 +199,7 @@ export class TripDetail extends Watched<TripDetailState> {
       if (hasChangedSince) sayChangesWait();
       else if (!hasUnsent) showToast({ kind: 'success', title: '保存成功' });
       void this.load();
+      void this.loadChanges();
     } catch (error) {
       console.error('更新记录失败:', error);
       showToast({ kind: 'error', title: photoFailure(error, '保存失败，请重试') });
