@@ -119,6 +119,16 @@ export async function touchDown(page: Page, from: Point) {
   };
 }
 
+/** Of the next touch: nobody else feels one that misses the view. */
+const heedTouch = (view: Element) => {
+  const heed = (event: TouchEvent) => {
+    const isMet = view.contains(event.target as Node);
+    if (!isMet) event.stopImmediatePropagation();
+    Object.assign(window, { isMet });
+  };
+  window.addEventListener('touchstart', heed, { capture: true, once: true });
+};
+
 /**
  * Puts a finger on a view once it can be touched: near its upper left corner, clear of a card's own buttons. Again
  * when the view has moved away meanwhile, as the cards of a list do while answers arrive.
@@ -127,14 +137,11 @@ async function touchView(view: Locator) {
   const position = { x: 16, y: 16 };
   for (;;) {
     await view.hover({ position });
+    await view.evaluate(heedTouch);
     const { x, y } = (await view.boundingBox())!;
     const from = { x: x + position.x, y: y + position.y };
     const finger = await touchDown(view.page(), from);
-    const isMet = await view.evaluate(
-      (element, at) => element.contains(document.elementFromPoint(at.x, at.y)),
-      from,
-    );
-    if (isMet) return { finger, from };
+    if (await view.page().evaluate('isMet')) return { finger, from };
     await finger.takeBack();
   }
 }
