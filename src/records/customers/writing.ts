@@ -123,7 +123,8 @@ async function completeDraft(order: CustomerOrder & { id: string }): Promise<Sen
   if (isVisitFirst) throw new Error('该客户还是暂存，请先填完并保存，再添加拜访');
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
   const following = await partsFollowing(id, { ...draft, ...fields });
-  const parts = [...(order.parts ?? []), ...following, { kind: DRAFT_PART, key: id, data: {} }];
+  // Before the form's own: it may take a bill out that was added to the draft.
+  const parts = [...following, ...(order.parts ?? []), { kind: DRAFT_PART, key: id, data: {} }];
   const completing = { ...order, parts, draft: id };
   const sent = draft?.draft_of
     ? await saveInNetwork({ ...completing, id: draft.draft_of })

@@ -5,7 +5,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import { timeOf } from '@/records/base/times';
 import type { CustomerFile } from '@/records/base/types';
-import { isLocalOnlyId, pendingCustomers, placeOrder } from '@/records/customers';
+import { isLocalOnlyId, onDraftCompleted, pendingCustomers, placeOrder } from '@/records/customers';
 import {
   isFresh,
   isRefusedChange,
@@ -18,7 +18,7 @@ import {
   standsForSave,
 } from '@/records/queue';
 
-import { addressOf, type ListKind, listOnPhone, nameOf } from './fileLists';
+import { addressOf, type ListKind, listOnPhone, nameOf, readFileLists, removeFileListsOf } from './fileLists';
 import { keptAddress, keptAddresses } from './keptFiles';
 import { deleteNetFile, postNetFile, readNetFiles, readShownNetFiles } from './onBackend';
 
@@ -259,6 +259,15 @@ registerPart(FILES_PART, {
       await deleteNetFile(presentId(file));
     }
   },
+});
+
+/** Those that were added on the draft's own page: its form brings only what was added there. */
+onDraftCompleted({
+  partsFor: async (draftId) =>
+    (await readFileLists((id) => id === draftId)).flatMap(
+      ({ kind, files }) => filesPart(kind, { added: files }) ?? [],
+    ),
+  follow: (draftId) => removeFileListsOf([draftId]),
 });
 
 /** Adds files to the list as it is by now, and takes others out of it. Fails with a text to show. */

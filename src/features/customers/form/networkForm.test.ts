@@ -545,11 +545,14 @@ it('a draft of a new customer takes its files along to the backend', async () =>
   first.fields.change({ ...COMPLETE, shopSignName: name, status: '无意向', bills: [await file('三月.jpg')] });
   await first.session.saveDraft();
   const [draft] = await readLocalCustomersRaw();
-  const { session, told } = openFormForTests({ editId: draft!.id });
+  // Outside of the form, as a merge does.
+  await changeCustomerFiles(draft!.id, 'bill', { added: [await file('一月.jpg'), await file('二月.jpg')] });
+  const { session, fields, told } = openFormForTests({ editId: draft!.id });
   await session.load();
+  fields.change(({ bills }) => ({ bills: bills.filter(({ file_name }) => file_name !== '一月.jpg') }));
   await session.save();
   expect(told).toEqual(['成功：编辑成功']);
-  expect(await fileNames((await onBackend(name)).id)).toEqual(['三月.jpg']);
+  expect(await fileNames((await onBackend(name)).id)).toEqual(['二月.jpg', '三月.jpg']);
 });
 
 it('a duplicate that only the backend knows is asked about, and not offered to who cannot read it', async () => {
