@@ -332,6 +332,16 @@ test("a visit that is noted from the card of unfinished changes is their custome
   await expect(cards).toHaveCount(2);
 });
 
+test('whatever leads to a new draft of the network edition opens its form', async ({ page, openApp }) => {
+  await openApp({ signedInAs: people.wangLei, at: '/customer-create' });
+  await page.getByLabel('门头对外名称').fill('昆仑饭店');
+  await press(page, '暂存');
+  await expect(card(page, '昆仑饭店')).toBeVisible();
+  const stored = await page.evaluate(() => globalThis.__device.session.read('local_customers'));
+  await page.goto(`/customer-detail?id=${JSON.parse(stored!)[0].id}`);
+  await expect(page.getByLabel('门头对外名称')).toHaveValue('昆仑饭店');
+});
+
 test('a customer made elsewhere shows on return, at the place where the list was left', async ({
   page,
   openApp,

@@ -21,6 +21,7 @@ export {
   addLocalCustomers,
   batchDeleteLocalCustomers,
   deleteLocalCustomer,
+  NOT_VISITED_YET,
   onDraftCompleted,
   patchCustomerFields,
   placeLocalCustomer,

@@ -116,11 +116,14 @@ const DRAFT_PART = 'completedDraft';
 
 registerPart(DRAFT_PART, { isFile: true, send: ({ part }) => removeDraft(part.key) });
 
+/** To who visits the draft of a new customer, which the backend doesn't know. */
+export const NOT_VISITED_YET = '该客户还是暂存，请先填完并保存，再添加拜访';
+
 /** A draft of an existing customer changes that customer; any other becomes a new one. */
 async function completeDraft(order: CustomerOrder & { id: string }): Promise<SentOrder> {
   const { id, fields, isVisitFirst } = order;
   // A customer would be made of what the visit tells alone, and the draft be gone.
-  if (isVisitFirst) throw new Error('该客户还是暂存，请先填完并保存，再添加拜访');
+  if (isVisitFirst) throw new Error(NOT_VISITED_YET);
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
   const following = await partsFollowing(id, { ...draft, ...fields });
   // Before the form's own: it may take a bill out that was added to the draft.

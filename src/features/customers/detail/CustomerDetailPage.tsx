@@ -3,8 +3,10 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
-import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { useNetBack, useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { getAppMode } from '@/core/session/connectionMode';
 import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { getLocalCustomer, isDraftStatus, isLocalOnlyId } from '@/records/customers';
 import { isSynced } from '@/records/reminders';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -33,6 +35,12 @@ import { SitePhotosSection } from './SitePhotosSection';
 import { useDetailActions } from './useDetailActions';
 import { VisitHistory } from './VisitHistory';
 
+/** The backend doesn't know a new draft: it would refuse a visit, and the page would be gone with the save. */
+const hasFormAlone = async (id = ''): Promise<boolean> =>
+  isLocalOnlyId(id) &&
+  (await getAppMode()) === 'network' &&
+  isDraftStatus((await getLocalCustomer(id))?.status);
+
 /** One formal customer with its visits, photos and files. */
 export function CustomerDetailPage() {
   const params = useSafeSearchParams<DetailParams>();
@@ -41,6 +49,7 @@ export function CustomerDetailPage() {
 
 function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
   const alert = useAlert();
+  const router = useSafeRouter();
   const back = useNetBack('/');
   const [detail] = useState(() => new CustomerDetail(params, alert));
   const state = useWatched(detail);
@@ -48,7 +57,11 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
   const actions = useDetailActions(customer, customer?.id ?? params.id);
   const [previewed, setPreviewed] = useState<PreviewedFile | null>(null);
 
-  useOnFocus(() => void detail.load());
+  const open = async () => {
+    if (await hasFormAlone(params.id)) router.replace('/customer-create', { editId: params.id });
+    else await detail.load();
+  };
+  useOnFocus(() => void open());
   useOnReplayed(detail.load);
 
   const isRestricted = String(params.restricted) === '1';

@@ -95,8 +95,13 @@ describe('with the backend', () => {
 
   it('a draft stays a draft', async () => {
     await saveDraftCustomer({ id: 'draft_1', shop_sign_name: '草稿' });
-    await screen().bind('draft_1');
+    const { binding, bind, said, push } = screen();
+    await bind('draft_1');
     expect(await getLocalCustomerById('draft_1')).toMatchObject({ isDraft: true, address: '人民东路' });
+    await binding.handleAddVisit((await getPhotoRecords())[0]!);
+    await binding.choose('draft_1');
+    expect(said.at(-1)).toMatch(/^打开失败: 该客户还是暂存/);
+    expect(push).not.toHaveBeenCalled();
   });
 
   it('a visit has the place of its photo, but one from indoors would move the customer to a radio mast', async () => {

@@ -1,8 +1,15 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
+import { getAppMode } from '@/core/session/connectionMode';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
-import { getLocalCustomers, readCustomer, readCustomerList } from '@/records/customers';
+import {
+  getLocalCustomers,
+  isDraftStatus,
+  NOT_VISITED_YET,
+  readCustomer,
+  readCustomerList,
+} from '@/records/customers';
 import {
   bindPhoto,
   boundNameOf,
@@ -189,6 +196,8 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
     const { alert, push } = this.screen;
     try {
       const customer = (await getLocalCustomers()).find(({ id }) => id === customerId);
+      const isDraft = isDraftStatus(customer?.status) && (await getAppMode()) === 'network';
+      if (isDraft) throw new Error(NOT_VISITED_YET);
       const found = customer && placeByPhoto(customer, photo);
       const place = found && 'latitude' in found ? photo : null;
       const photoVisitDate = captureTime(photo) ? dayOf(captureTime(photo)) : todayKey();

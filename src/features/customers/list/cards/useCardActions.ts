@@ -2,7 +2,6 @@ import { useState } from 'react';
 
 import { reasonOf } from '@/core/lib/errors';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
-import { getAppMode } from '@/core/session/connectionMode';
 import { openAmapSearch } from '@/features/maps';
 import { copyText } from '@/platform/clipboard';
 import { answerCustomerPick, isDraftStatus, isPickingCustomer } from '@/records/customers';
@@ -26,24 +25,16 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
   /** Unfinished changes stand beside their customer, who is meant: a visit of theirs would go with them, or take their place. */
   const customerIdOf = (row: CustomerCardItem): string => String(list.recordOf(row)?.draft_of || row.id);
 
-  const openForm = ({ id }: CustomerCardItem) => router.push('/customer-create', { editId: id });
-
-  const openDetail = async (row: CustomerCardItem) => {
-    const id = customerIdOf(row);
-    // The backend doesn't know a new draft: it would refuse a visit, and get no bill that is added outside of the form.
-    const isUnknown = isDraftStatus(row.status) && id === row.id && (await getAppMode()) === 'network';
-    if (isUnknown) openForm(row);
-    else router.push('/customer-detail', { id });
-  };
+  const openDetail = (row: CustomerCardItem) => router.push('/customer-detail', { id: customerIdOf(row) });
 
   const openCustomer = async (customer: CustomerCardItem) => {
-    const { shop_sign_name, company_name, status } = customer;
+    const { id, shop_sign_name, company_name, status } = customer;
     if (await isPickingCustomer()) {
       await answerCustomerPick(customerIdOf(customer), shop_sign_name || company_name || '未命名客户');
       return router.back();
     }
-    if (isDraftStatus(status)) openForm(customer);
-    else await openDetail(customer);
+    if (isDraftStatus(status)) router.push('/customer-create', { editId: id });
+    else openDetail(customer);
   };
 
   const handleCardAddressPress = ({
