@@ -50,7 +50,7 @@ export {
   withPhotoChange,
 } from './onBackend/waiting';
 export { patchLocalCustomers } from './onPhone/customers';
-export { customersBehind, findSameNewDraft, saveDraftCustomer } from './onPhone/drafts';
+export { customersBehind, findSameNewDraft, hasFormAlone, saveDraftCustomer } from './onPhone/drafts';
 export {
   clearCustomerDraft,
   getCustomerDraft,

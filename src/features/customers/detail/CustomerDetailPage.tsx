@@ -4,9 +4,8 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { getAppMode } from '@/core/session/connectionMode';
 import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
-import { getLocalCustomer, isDraftStatus, isLocalOnlyId } from '@/records/customers';
+import { hasFormAlone } from '@/records/customers';
 import { isSynced } from '@/records/reminders';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -35,12 +34,6 @@ import { SitePhotosSection } from './SitePhotosSection';
 import { useDetailActions } from './useDetailActions';
 import { VisitHistory } from './VisitHistory';
 
-/** The backend doesn't know a new draft: it would refuse a visit, and the page would be gone with the save. */
-const hasFormAlone = async (id = ''): Promise<boolean> =>
-  isLocalOnlyId(id) &&
-  (await getAppMode()) === 'network' &&
-  isDraftStatus((await getLocalCustomer(id))?.status);
-
 /** One formal customer with its visits, photos and files. */
 export function CustomerDetailPage() {
   const params = useSafeSearchParams<DetailParams>();
@@ -58,7 +51,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
   const [previewed, setPreviewed] = useState<PreviewedFile | null>(null);
 
   const open = async () => {
-    if (await hasFormAlone(params.id)) router.replace('/customer-create', { editId: params.id });
+    if (await hasFormAlone(params.id ?? '')) router.replace('/customer-create', { editId: params.id });
     else await detail.load();
   };
   useOnFocus(() => void open());

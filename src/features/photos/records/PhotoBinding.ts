@@ -1,11 +1,10 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
-import { getAppMode } from '@/core/session/connectionMode';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import {
   getLocalCustomers,
-  isDraftStatus,
+  hasFormAlone,
   NOT_VISITED_YET,
   readCustomer,
   readCustomerList,
@@ -195,9 +194,8 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
   private async handleConfirmAddVisit(photo: PhotoRecord, customerId: string): Promise<void> {
     const { alert, push } = this.screen;
     try {
+      if (await hasFormAlone(customerId)) throw new Error(NOT_VISITED_YET);
       const customer = (await getLocalCustomers()).find(({ id }) => id === customerId);
-      const isDraft = isDraftStatus(customer?.status) && (await getAppMode()) === 'network';
-      if (isDraft) throw new Error(NOT_VISITED_YET);
       const found = customer && placeByPhoto(customer, photo);
       const place = found && 'latitude' in found ? photo : null;
       const photoVisitDate = captureTime(photo) ? dayOf(captureTime(photo)) : todayKey();

@@ -115,6 +115,12 @@ registerIdFollower(() =>
   }),
 );
 
+/** The backend doesn't know a draft: it would refuse a visit, and the draft's page would be gone with the save. */
+export const hasFormAlone = async (id: string): Promise<boolean> =>
+  isLocalOnlyId(id) &&
+  (await getAppMode()) === 'network' &&
+  (await readLocalCustomersRaw()).some((row) => row.id === id && isDraftStatus(row.status));
+
 /** Whom the chosen rows of the customer list are about: unfinished changes have a row of their own there. */
 export async function customersBehind(rowIds: readonly string[]): Promise<string[]> {
   const originals = new Map((await readLocalCustomersRaw()).map(({ id, draft_of }) => [id, draft_of]));
