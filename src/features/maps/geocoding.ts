@@ -68,17 +68,18 @@ const MOST_TRIES = 5;
 async function ask<Answer extends object>(
   path: string,
   query: (key: string) => string,
-  tries = MOST_TRIES,
 ): Promise<Answer | 'notFound' | 'refused' | 'noAnswer'> {
   try {
     const key = (await getApiKeys()).amapWebServiceKey || AMAP.serviceKey;
-    const answer = await request(`${AMAP.serviceBase}${path}?output=JSON&${query(key)}`, {});
-    const body = await answer.json<Answer & { status?: unknown; infocode?: unknown }>();
-    if (body.status === '1') return body;
-    if (body.infocode === UNREADABLE) return 'notFound';
-    if (tries === 1 || !TOO_MANY_AT_ONCE.test(String(body.infocode))) return 'refused';
-    await inTurn('map platform', () => delay(GAP_MS));
-    return await ask(path, query, tries - 1);
+    for (let tries = 0; tries < MOST_TRIES; tries++) {
+      if (tries > 0) await inTurn('map platform', () => delay(GAP_MS));
+      const answer = await request(`${AMAP.serviceBase}${path}?output=JSON&${query(key)}`, {});
+      const body = await answer.json<Answer & { status?: unknown; infocode?: unknown }>();
+      if (body.status === '1') return body;
+      if (body.infocode === UNREADABLE) return 'notFound';
+      if (!TOO_MANY_AT_ONCE.test(String(body.infocode))) break;
+    }
+    return 'refused';
   } catch {
     return 'noAnswer';
   }
