@@ -1,6 +1,6 @@
 import { shortDate } from '@/core/lib/dateText';
+import { isDraftCustomer } from '@/records/activity/activityOrder';
 import { type Fields, firstText, lookUp } from '@/records/base/fields';
-import { isDraftStatus } from '@/records/customers';
 import type { IconName, Tone } from '@/ui';
 
 import type { RecordKind } from './userRecords';
@@ -24,7 +24,7 @@ const reach = (record: Fields) => [
 const customerRow = (customer: Fields): RecordRow => ({
   title: firstText(customer, 'shop_sign_name', 'name', 'company_name') || '未命名客户',
   subtitle: firstText(customer, 'contact_name', 'contactPerson') || '无联系人',
-  isDraft: Boolean(customer.isDraft) || isDraftStatus(customer.status),
+  isDraft: isDraftCustomer(customer),
   lines: [
     ...reach(customer),
     { text: firstText(customer, 'renewal_status'), isMarked: true },

@@ -38,6 +38,7 @@ it.each([
   [{ restricted: true }, '我方已签约'],
   [{ _pendingSync: true }, '我方已签约'],
   [{ status: 'draft' }, '暂存'],
+  [{ id: 'draft_1', isDraft: false }, '有意向'],
 ])('with %o the card says %s', (more, status) =>
   expect(cardFacts({ ...signed, ...more }, followup, offline).status).toBe(status),
 );

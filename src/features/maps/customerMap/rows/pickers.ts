@@ -1,6 +1,5 @@
+import { isDraftCustomer } from '@/records/activity/activityOrder';
 import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
-import type { Customer } from '@/records/base/types';
-import { isDraftLike } from '@/records/customers';
 
 import { looksEncrypted, textOf } from '../../fields';
 
@@ -74,7 +73,7 @@ export const isAnySignedCustomer = (row: Fields): boolean =>
   ['我方已签约', '已签约', '已成交', '竞品已签约'].includes(statusOf(row));
 
 /** Saved unfinished: it is completed in its form, and there is no visit to it yet. */
-export const isDraftRow = (row: Fields): boolean => isDraftLike(row as Customer);
+export const isDraftRow = isDraftCustomer;
 
 /** Another group's customer, which the backend answers without its details. */
 export const isRestrictedRow = (row: Fields): boolean =>
