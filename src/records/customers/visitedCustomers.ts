@@ -24,7 +24,7 @@ import {
 } from './onPhone/visits';
 import { countRowImages } from './onPhone/visitStores';
 import { isMadeUp, madeUpFor } from './visitRules/madeUp';
-import { dropDraft, partsFollowing, patchCustomerFields, saveInNetwork } from './writing';
+import { dropDraft, patchCustomerFields, saveInNetwork, withFollowing } from './writing';
 
 /**
  * Customers that are saved together with visits, files and marks: in the network edition as one save, which waits whole
@@ -61,8 +61,8 @@ export async function saveVisitedCustomer(
     const original = id === null ? null : await originalOf(id);
     const saved = asked && (await saveOnPhone(original ?? id, { ...fields, ...asked }, visits));
     if (!saved) return null;
-    const following = original ? await partsFollowing(id!, saved.customer) : [];
-    const done = await doOnPhone(saved.customer.id, [...(options.parts ?? []), ...following]);
+    const parts = original ? await withFollowing(id!, saved.customer, options.parts) : options.parts;
+    const done = await doOnPhone(saved.customer.id, parts);
     // Not before: an app that ends meanwhile would lose the draft's files.
     if (original) await dropDraft(id!, saved.customer);
     return { ...saved, ...done };

@@ -87,7 +87,7 @@ export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
 interface DraftFollower {
   /** They go with the save that completes it. */
   partsFor(draftId: string, customer: CustomerFields): Promise<Part[]>;
-  /** For records that only the backend can tell of: nobody waits for it, and a failure undoes nothing. */
+  /** What is left to do once the save is stored: nobody waits for it, and a failure undoes nothing. */
   follow(draftId: string, customer: Customer): Promise<void>;
 }
 
@@ -95,7 +95,12 @@ const draftFollowers: DraftFollower[] = [];
 
 export const onDraftCompleted = (follower: DraftFollower): void => void draftFollowers.push(follower);
 
-export async function partsFollowing(draftId: string, customer: CustomerFields): Promise<Part[]> {
+/** They go before the form's `own` parts, which may take out a bill that was added to the draft. */
+export async function withFollowing(
+  draftId: string,
+  customer: CustomerFields,
+  own: readonly Part[] = [],
+): Promise<Part[]> {
   const parts: Part[] = [];
   for (const { partsFor } of draftFollowers) {
     parts.push(
@@ -105,7 +110,7 @@ export async function partsFollowing(draftId: string, customer: CustomerFields):
       })),
     );
   }
-  return parts;
+  return [...parts, ...own];
 }
 
 /**
@@ -125,9 +130,8 @@ async function completeDraft(order: CustomerOrder & { id: string }): Promise<Sen
   // A customer would be made of what the visit tells alone, and the draft be gone.
   if (isVisitFirst) throw new Error(NOT_VISITED_YET);
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
-  const following = await partsFollowing(id, { ...draft, ...fields });
-  // Before the form's own: it may take a bill out that was added to the draft.
-  const parts = [...following, ...(order.parts ?? []), { kind: DRAFT_PART, key: id, data: {} }];
+  const own = [...(order.parts ?? []), { kind: DRAFT_PART, key: id, data: {} }];
+  const parts = await withFollowing(id, { ...draft, ...fields }, own);
   const completing = { ...order, parts, draft: id };
   const sent = draft?.draft_of
     ? await saveInNetwork({ ...completing, id: draft.draft_of })

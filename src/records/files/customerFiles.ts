@@ -261,7 +261,7 @@ registerPart(FILES_PART, {
   },
 });
 
-/** Those that were added on the draft's own page: its form brings only what was added there. */
+/** Bills that a merge has brought to a draft: its form takes them for stored, and brings only its own. */
 onDraftCompleted({
   partsFor: async (draftId) =>
     (await readFileLists((id) => id === draftId)).flatMap(

@@ -58,7 +58,7 @@ export class TodayRoute extends Watched<Plan> {
     const chosen = customerIds.split(',').filter(Boolean);
     this.change({ isLoading: chosen.length > 0 });
     if (chosen.length === 0) return;
-    const ids = new Set(await customersBehind(chosen).catch(() => chosen));
+    const ids = new Set(await customersBehind(chosen));
     const patience = setTimeout(() => {
       console.warn('加载客户数据超时');
       if (isNewest()) this.change({ isLoading: false, hasFailed: true });

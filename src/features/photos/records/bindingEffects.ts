@@ -1,5 +1,4 @@
 import { spotIn } from '@/core/location/spots';
-import { getAppMode } from '@/core/session/connectionMode';
 import { placeCustomer, placeFoundAt } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
 import { readSitePhotos } from '@/records/base/sitePhotos';
@@ -8,7 +7,7 @@ import {
   addLocalVisit,
   BOUND_PHOTO_NOTE,
   getLocalVisits,
-  isLocalOnlyId,
+  hasFormAlone,
   visitsOfDay,
 } from '@/records/customers';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
@@ -68,7 +67,7 @@ export async function makeUpVisit(
   photo: PhotoRecord,
   visits = visitsKnown(customerId),
 ): Promise<boolean | null> {
-  if (isLocalOnlyId(customerId) && (await getAppMode()) === 'network') return null;
+  if (await hasFormAlone(customerId)) return null;
   const visitDate = captureTime(photo) || new Date().toISOString();
   const taker = { id: photo.userId, name: photo.uploaderName };
   if (visitsOfDay(await visits, visitDate, taker).length > 0) return false;

@@ -123,6 +123,7 @@ export const hasFormAlone = async (id: string): Promise<boolean> =>
 
 /** Whom the chosen rows of the customer list are about: unfinished changes have a row of their own there. */
 export async function customersBehind(rowIds: readonly string[]): Promise<string[]> {
-  const originals = new Map((await readLocalCustomersRaw()).map(({ id, draft_of }) => [id, draft_of]));
+  const rows = await readLocalCustomersRaw().catch(() => []);
+  const originals = new Map(rows.map(({ id, draft_of }) => [id, draft_of]));
   return [...new Set(rowIds.map((id) => originals.get(id) || id))];
 }

@@ -4,7 +4,7 @@ import { reasonOf } from '@/core/lib/errors';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { openAmapSearch } from '@/features/maps';
 import { copyText } from '@/platform/clipboard';
-import { answerCustomerPick, isDraftStatus, isPickingCustomer } from '@/records/customers';
+import { answerCustomerPick, customersBehind, isDraftStatus, isPickingCustomer } from '@/records/customers';
 import { deleteCustomer } from '@/records/removal';
 import { buildCustomerCopyText } from '@/records/vocabulary/copyText';
 import { useAddressDialog, useAlert } from '@/ui';
@@ -22,19 +22,21 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
   const [sheetCustomer, setSheetCustomer] = useState<CustomerCardItem | null>(null);
   const [callTarget, setCallTarget] = useState<CallTarget | null>(null);
 
-  /** Unfinished changes stand beside their customer, who is meant: a visit of theirs would go with them, or take their place. */
-  const customerIdOf = (row: CustomerCardItem): string => String(list.recordOf(row)?.draft_of || row.id);
-
-  const openDetail = (row: CustomerCardItem) => router.push('/customer-detail', { id: customerIdOf(row) });
+  /** Unfinished changes lead to their customer: a visit that was noted for them would go with them. */
+  const openDetail = async (row: CustomerCardItem) => {
+    const [id] = await customersBehind([row.id]);
+    router.push('/customer-detail', { id });
+  };
 
   const openCustomer = async (customer: CustomerCardItem) => {
     const { id, shop_sign_name, company_name, status } = customer;
     if (await isPickingCustomer()) {
-      await answerCustomerPick(customerIdOf(customer), shop_sign_name || company_name || '未命名客户');
+      const [behind] = await customersBehind([id]);
+      await answerCustomerPick(behind!, shop_sign_name || company_name || '未命名客户');
       return router.back();
     }
     if (isDraftStatus(status)) router.push('/customer-create', { editId: id });
-    else openDetail(customer);
+    else await openDetail(customer);
   };
 
   const handleCardAddressPress = ({
