@@ -151,7 +151,7 @@ export class FormSession extends Watched<FormState> {
 
   private fill(opened: OpenedCustomer): void {
     const { isReached, areFilesKnown, edited } = opened;
-    this.change({ isReached, areFilesKnown, needsNote: edited.isNew });
+    this.change({ isReached, areFilesKnown, needsNote: edited.isNew && !edited.isVisited });
     this.customer.fill(opened);
   }
 

@@ -1,5 +1,6 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
 import { parseJson } from '@/core/lib/json';
+import { changedFields } from '@/records/base/changes';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
@@ -25,6 +26,8 @@ export interface EditedCustomer {
   isDraft: boolean;
   /** The draft of a customer that was never saved: saving it makes one. */
   isNew: boolean;
+  /** Then: a visit to it was noted already, so that it needs no first note. */
+  isVisited: boolean;
   /** The backend has not taken it: it is sent again by a save, also of an unchanged form. */
   isRefused: boolean;
   /** The customer whose draft it is. */
@@ -120,12 +123,8 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
   const suggested = Object.fromEntries((left.suggested ?? []).map((name) => [name, own[name]]));
   const fields = new FormFields({ ...own, ...untouched });
   // A visit may have brought another status or appointment since: those in the draft are older.
-  const isOlder = (name: 'status' | 'followUpDate') =>
-    Boolean(left.untouched && now[name]) && now[name] !== fields.untouched[name];
-  const older = {
-    ...(isOlder('status') && { status: '' }),
-    ...(isOlder('followUpDate') && { followUpDate: '', followUpTime: '' }),
-  };
+  const { status, followUpDate } = left.untouched ? changedFields(now, fields.untouched) : {};
+  const older = { ...(status && { status }), ...(followUpDate && { followUpDate, followUpTime: '' }) };
   fields.change(besides(own, { ...suggested, ...older }));
   fields.suggest(suggested);
   fields.fill(now, uploadedAs(draft.draft_of || draft.id));
@@ -192,6 +191,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
     id,
     isDraft: isDraft(record),
     isNew,
+    isVisited: Boolean(record.onsite_visit_count || record.phone_visit_count),
     isRefused: record._refused !== undefined,
     draftOf: null,
     stored: form,

@@ -111,10 +111,14 @@ const movesCustomer = ({ customer, form, hasOwnPlace }: VisitOrder): boolean =>
 
 /** What the customer takes over from the form: what the user has changed there. */
 function customerChanges(order: VisitOrder): CustomerFields {
-  const { form, untouched } = order;
+  const { customer, form, untouched } = order;
   const { status, latitude, longitude } = form;
+  const [written, before] = [customerOfVisit(form, status), customerOfVisit(untouched, status)];
+  const { status: chosen, ...changes } = changedFields(written, before, FIELDS_TOGETHER);
   return {
-    ...changedFields(customerOfVisit(form, status), customerOfVisit(untouched, status), FIELDS_TOGETHER),
+    ...changes,
+    // A draft stays one until its form is saved: what else stands there would be out of sight.
+    ...(chosen && { [customer.isDraft ? 'draft_intended_status' : 'status']: chosen }),
     ...(movesCustomer(order) && { latitude, longitude }),
   };
 }

@@ -4,6 +4,7 @@ import { firstFilled } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
+import { isDraftStatus } from '@/records/customers';
 
 import { type CustomerForm, type FormChanges, newCustomerForm } from '../form/customerFormState';
 import { signedContract } from '../form/formRules';
@@ -22,6 +23,7 @@ export interface FollowupCustomerSummary {
   phone: string;
   region: string;
   status: string;
+  isDraft: boolean;
   address: string;
   latitude: number | null;
   longitude: number | null;
@@ -103,7 +105,9 @@ export function fieldsFromCustomer(customer: Customer): FormChanges {
   return Object.fromEntries(OF_CUSTOMER.map((field) => [field, stored[field]]));
 }
 
-export const statusOf = (customer: Customer | null): string => customer?.status || '待跟进';
+/** Of a draft the one that it is to get. */
+export const statusOf = (customer: Customer | null): string =>
+  (isDraftStatus(customer?.status) ? customer?.draft_intended_status : customer?.status) || '待跟进';
 
 export function summaryOf(customer: Customer): FollowupCustomerSummary {
   const text = (...names: string[]) => firstFilled(customer, ...names) as string | undefined;
@@ -115,6 +119,7 @@ export function summaryOf(customer: Customer): FollowupCustomerSummary {
     phone: text('contact_phone', 'phone') ?? '',
     region: text('route', 'region') ?? '',
     status: statusOf(customer),
+    isDraft: isDraftStatus(customer.status),
     calendar_event_id: text('calendar_event_id'),
   };
 }

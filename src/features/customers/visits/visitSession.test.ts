@@ -17,6 +17,7 @@ import {
   BOUND_PHOTO_NOTE,
   flushPendingCustomerOps,
   getLocalCustomer,
+  getLocalCustomers,
   saveVisitedCustomer,
   storedCustomers,
   updateLocalCustomer,
@@ -32,6 +33,7 @@ import { getPhotoRecords, savePhotoRecords } from '@/records/photos';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import type { FormChanges } from '../form/customerFormState';
+import { COMPLETE, openFormForTests } from '../form/testing';
 import { contractOfVisit, startVisitForm, type VisitParams } from './visitForm';
 import { visitProblem } from './visitProblem';
 import { VisitSession } from './VisitSession';
@@ -101,6 +103,23 @@ describe('a new visit', () => {
     expect(await contentFor(people.kashgarOwner)).toBe('');
     expect(await contentFor(people.wangLei)).toBe('看了配电房');
     expect(await contentFor(people.wangLei)).toBe('');
+  });
+
+  it('to the draft of a new customer leaves it one, with the status of the visit and no need of another note', async () => {
+    const draft = openFormForTests();
+    draft.fields.change({ ...COMPLETE, content: '', status: '有意向', followUpDate: tomorrow });
+    await draft.session.saveDraft();
+    const { id } = (await getLocalCustomers())[0]!;
+    const { session, fields } = await opened({ id });
+    expect(fields.current().status).toBe('有意向');
+    fields.change({ content: '换了老板', status: '无意向' });
+    await session.handleSave();
+    expect(await getLocalCustomer(id)).toMatchObject({ status: '暂存' });
+    const form = openFormForTests({ editId: id });
+    await form.session.load();
+    await form.session.save();
+    expect(await getLocalCustomer(id)).toMatchObject({ status: '无意向', isDraft: false });
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '换了老板', status: '无意向' }]);
   });
 
   it('comes back once, also where the picture taken meanwhile is gone', async () => {

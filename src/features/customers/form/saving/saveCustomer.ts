@@ -118,7 +118,7 @@ function entriesOf(save: Save): VisitFields[] {
     const content = `客户状态：${untouched.status} → ${form.status}`;
     entries.push({ visitDate: savedAt, visitType: STATUS_ENTRY, content });
   }
-  if (isFirst || isNewNote(save)) {
+  if ((isFirst && !edited?.isVisited) || isNewNote(save)) {
     const content = ownNote(form, edited);
     refuseSealedText(content);
     const isNow = !isFirst && form.visitDate === toLocalDateKey(savedAt);
