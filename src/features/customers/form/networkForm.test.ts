@@ -318,6 +318,18 @@ it('a draft of changes stands over the customer as a colleague has left it by no
   expect(await onBackend(name)).toMatchObject({ ...renewed, wechat: 'liu88' });
 });
 
+it('a draft of changes has what was typed last, though the phone had not heard of a colleague', async () => {
+  const { id, colleague } = await openedByTwo();
+  await colleague({ customerStatus: '待跟进', followUpDate: '2027-01-20' });
+  await company.offline();
+  const { session, fields } = await edit(id);
+  const typed = { status: '到期未续约', followUpDate: '2027-01-08', phone: '13900139001' };
+  fields.change(typed);
+  await session.saveDraft();
+  await company.online();
+  expect((await editDraftOf(id)).fields.current()).toMatchObject(typed);
+});
+
 it('a draft of changes is finished without signal, also after a restart, and leaves what others have entered', async () => {
   const { name, id, session, fields, colleague } = await openedByTwo();
   fields.change({ status: '待跟进', wechat: 'liu88', content: '老板不在' });

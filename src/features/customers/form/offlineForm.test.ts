@@ -480,27 +480,27 @@ describe('a draft', () => {
     expect((await editDraftOf(id)).fields.current()).toMatchObject({ contractDate });
   });
 
-  it('whose next follow-up is past leaves the appointment that was made since', async () => {
+  it('whose next follow-up is past leaves the appointment that stands', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T10:00') });
-    const { id } = await addLocalCustomer(stored());
+    const appointment = { follow_up_date: '2027-01-07', follow_up_time: '09:00' };
+    const { id } = await addLocalCustomer({ ...stored(), ...appointment });
     const { session, fields } = await edit(id);
     fields.change({ followUpDate: '2027-01-01', followUpTime: '10:30', wechat: 'liu88' });
     await session.saveDraft();
-    const appointment = { follow_up_date: '2027-01-07', follow_up_time: '09:00' };
-    await updateLocalCustomer(id, appointment);
     vi.setSystemTime(new Date('2027-01-02T08:00'));
     await (await editDraftOf(id)).session.save();
     expect(await getLocalCustomerById(id)).toMatchObject({ ...appointment, wechat: 'liu88' });
   });
 
   it.each([{ followUpDate: '2027-03-25' }, { followUpTime: '16:00' }])(
-    'with %o leaves the status and the appointment that a visit has brought since',
+    'with %o leaves what was entered since: a status, an appointment, a corrected number',
     async (planned) => {
       const { id } = await addLocalCustomer(stored());
       const { session, fields } = await edit(id);
-      fields.change({ status: '有意向', ...planned, wechat: 'liu88' });
+      fields.change({ status: '有意向', ...planned, phone: '13900139001', wechat: 'liu88' });
       await session.saveDraft();
-      const brought = { status: '到期未续约', follow_up_date: '2027-03-22', follow_up_time: '09:00' };
+      const appointment = { follow_up_date: '2027-03-22', follow_up_time: '09:00' };
+      const brought = { status: '到期未续约', phone: '13900139002', ...appointment };
       await updateLocalCustomer(id, brought);
       await (await editDraftOf(id)).session.save();
       expect(await getLocalCustomerById(id)).toMatchObject({ ...brought, wechat: 'liu88' });

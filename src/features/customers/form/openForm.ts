@@ -1,8 +1,10 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
+import { todayKey } from '@/core/lib/dateKeys';
 import { parseJson } from '@/core/lib/json';
 import { changedFields } from '@/records/base/changes';
 import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
+import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import {
   findSameNewDraft,
@@ -16,7 +18,7 @@ import { readLead } from '@/records/leads';
 import { presentId } from '@/records/queue';
 
 import { type CustomerForm, draftFrom, type FormChanges, newCustomerForm } from './customerFormState';
-import { besides, FormFields } from './FormFields';
+import { besides, FormFields, LISTS, TOGETHER } from './FormFields';
 import { missingIn } from './formRules';
 import { formFromCustomer, formFromLead, isDraft, visitHistory } from './loadedForm';
 
@@ -41,6 +43,8 @@ export interface EditedCustomer {
   /** The draft has a day of its own. */
   isDated: boolean;
   createdBy: string;
+  /** In epoch milliseconds. */
+  changedAt: number;
   /** Older records name their event of the phone's calendar themselves. */
   calendarEventId: string;
 }
@@ -102,6 +106,12 @@ const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readS
 const askForRest = (id: string) =>
   void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
 
+/** A draft keeps its own place, and what tells of its own visit. To files, what came since is added. */
+const ITS_OWN = Object.fromEntries(
+  [...TOGETHER.flat(), ...LISTS, 'content', 'visitType'].map((name) => [name, true]),
+);
+const APPOINTMENT = ['followUpDate', 'followUpTime'] as const;
+
 /** A draft is a form that its user has left: the customer as it is `now` comes in like a late answer. */
 function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Filling {
   const left = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
@@ -122,10 +132,13 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
   const { origin = {}, untouched = unknown } = left;
   const suggested = Object.fromEntries((left.suggested ?? []).map((name) => [name, own[name]]));
   const fields = new FormFields({ ...own, ...untouched });
-  // A visit may have brought another status or appointment since: those in the draft are older.
-  const { status, followUpDate } = left.untouched ? changedFields(now, fields.untouched) : {};
-  const older = { ...(status && { status }), ...(followUpDate && { followUpDate, followUpTime: '' }) };
-  fields.change(besides(own, { ...suggested, ...older }));
+  // What was entered last counts: who has corrected a number or signed the customer since then is not undone.
+  const isOlder = left.untouched && edited.changedAt >= timeOf(draft.lastSavedAt);
+  const later = isOlder ? besides(changedFields(now, fields.untouched, [APPOINTMENT]), ITS_OWN) : {};
+  // Nor does an appointment that has passed take the place of one that still stands.
+  const isPast = own.followUpDate < todayKey() && own.followUpDate < (now.followUpDate ?? '');
+  const standing = isPast && { followUpDate: '', followUpTime: '' };
+  fields.change(besides(own, { ...suggested, ...later, ...standing }));
   fields.suggest(suggested);
   fields.fill(now, uploadedAs(draft.draft_of || draft.id));
   const isAsStored = fields.current().status === fields.untouched.status;
@@ -199,6 +212,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
     history,
     isDated: false,
     createdBy: trimmedText(record.created_by || record.createdBy),
+    changedAt: customer?._pendingSync ? Date.now() : timeOf(customer?.updated_at || customer?.updatedAt),
     calendarEventId: trimmedText(record.calendar_event_id),
   };
   return {

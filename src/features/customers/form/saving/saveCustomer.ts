@@ -118,8 +118,8 @@ function entriesOf(save: Save): VisitFields[] {
     const content = `客户状态：${untouched.status} → ${form.status}`;
     entries.push({ visitDate: savedAt, visitType: STATUS_ENTRY, content });
   }
-  if ((isFirst && !edited?.isVisited) || isNewNote(save)) {
-    const content = ownNote(form, edited);
+  const content = ownNote(form, edited);
+  if (isFirst ? content || !edited?.isVisited : isNewNote(save)) {
     refuseSealedText(content);
     const isNow = !isFirst && form.visitDate === toLocalDateKey(savedAt);
     entries.push({ visitDate: isNow ? savedAt : form.visitDate, visitType: form.visitType, content });
