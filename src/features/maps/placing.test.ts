@@ -186,14 +186,13 @@ it.each([
   expect(written).toEqual(moves);
 });
 
-it('who was found at the door stays there when a street of no named town is typed', async () => {
-  const place = {
-    address: '人民东路12号',
-    region: '喀什地区',
-    latitude: 38.4,
-    longitude: 77.2,
-    formerAddress: '',
-  };
+it.each([
+  ['a street of no named town', '人民东路12号'],
+  ['a house that the platform knows 400 m away', '莎车县人民东路12号'],
+])('who was found at the door stays there when %s is typed', async (_, address) => {
+  const answer = { status: '1', geocodes: [{ location: '77.2,38.4036', level: '门牌号' }] };
+  outside.faults.answer(/geocode.geo/, 200, answer);
+  const place = { address, region: '喀什地区', latitude: 38.4, longitude: 77.2, formerAddress: '' };
   const write = vi.fn();
   expect(await followAddress(place, async () => place, write)).toBe(true);
   expect(write).not.toHaveBeenCalled();

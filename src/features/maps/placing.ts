@@ -19,6 +19,9 @@ import { namesPlace } from './addresses';
 import { geocodeSpot } from './geocoding';
 import { hasOwnAddress, type Place, settledSpot, spotOf } from './place';
 
+/** The platform may know a house number some hundred metres off its door; at home is farther away. */
+const DOOR_METRES = 500;
+
 const isAt = (place: Place, spot: Spot | null): boolean => {
   const present = spotIn(place);
   return present && spot ? distanceOf(present, spot) < 1 : present === spot;
@@ -58,6 +61,7 @@ export async function followAddress(
     if (wasFound && isCompleted && !isRough(before) && !isFirst) return true;
 
     const answer = await geocodeSpot(address, place.region);
+    if (isFirst && before && answer && distanceOf(before, answer) < DOOR_METRES) return true;
     const present = await read();
     // Somebody may have placed it since it was last answered.
     if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place)))
