@@ -17,6 +17,7 @@ it.each([
   ['13800138000、13800138000；110/ 同微信\n(0998)2822222', '13800138000|110|(0998)2822222'],
   ['13800138000 8001', '13800138000 8001'],
   ['2822222/3', '2822222'],
+  ['139****9000、0998-2822222', '0998-2822222'],
 ])('%j holds %s', (text, numbers) => expect(numbersIn(text).join('|')).toBe(numbers));
 
 it('dials the number that is chosen, and none when the user gives up', async () => {

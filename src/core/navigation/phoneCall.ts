@@ -19,7 +19,8 @@ function partedAtBlanks(pieces: readonly string[]): string[] | null {
 
 /** Fewer digits are a house number, an extension or a slip. */
 const SHORTEST = 3;
-const isNumber = (text: string) => text.replace(/\D/g, '').length >= SHORTEST;
+/** Registries hide digits of many numbers ("0998-282****"): nobody can be called by them. */
+const isNumber = (text: string) => text.replace(/\D/g, '').length >= SHORTEST && !text.includes('**');
 
 /** The telephone numbers that a field holds, as they were written, each once. */
 export function numbersIn(text: string): string[] {

@@ -11,13 +11,9 @@ export interface LeadFill {
   filled: string[];
 }
 
-/** Registries hide digits of many numbers ("0998-282****"): such a one must not take the place of a lead's. */
+/** One with hidden digits must not take the place of a lead's. */
 const wholeNumbers = (phones: string): string =>
-  phones.includes('*')
-    ? numbersIn(phones)
-        .filter((number) => !number.includes('*'))
-        .join(',')
-    : phones;
+  phones.includes('**') ? numbersIn(phones).join(',') : phones;
 
 /** `phone` is for callers that choose one of the record's numbers. */
 export function leadFillFrom(info: CompanyInfo, phone = wholeNumbers(info.contactPhone)): LeadFill {

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
-import { makePhoneCall } from '@/core/navigation/phoneCall';
+import { makePhoneCall, numbersIn } from '@/core/navigation/phoneCall';
 import { Button, colors, IconButton, iconSize, ListCard, space, Text } from '@/ui';
 
 import { type CompanyRow, CompanyRows, CompanyTitle } from '../CompanyFacts';
@@ -44,7 +44,7 @@ export function ResultCard({ info, isFilling, onFill }: ResultCardProps) {
         stacked
         actions={({ label, field, value }) => (
           <>
-            {field === 'contactPhone' && carriesData(value) && (
+            {field === 'contactPhone' && numbersIn(value).length > 0 && (
               <IconButton
                 icon="phone"
                 label="拨打电话"
