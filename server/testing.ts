@@ -7,7 +7,7 @@ import { openSession } from './company/accounts/sessions';
 import type { Fields } from './company/base/values';
 import { createOutside } from './outside';
 import { reservePort } from './reservePort';
-import type { Interference, SeenRequest } from './shared/wire';
+import type { Interference, SeenRequest, Watcher } from './shared/wire';
 
 /** Which requests: the method and the beginning of the path (`'POST /api/v1/customers'`), a pattern, or a test. */
 type Matching = string | RegExp | ((request: SeenRequest) => boolean);
@@ -199,13 +199,16 @@ export async function startCompany({ now, seed = true, env = {}, port: wanted }:
 
 export type TestCompany = Awaited<ReturnType<typeof startCompany>>;
 
-/** The services of others for one test file, on a free port. Keep them apart from the company's backend. */
-export async function startOutside(port = 0) {
+/**
+ * The services of others for one test file, on a free port. Keep them apart from the company's backend. `limit` refuses what is
+ * too much for them.
+ */
+export async function startOutside(port = 0, limit?: Watcher) {
   const requests: SeenRequest[] = [];
   const faults = new Faults();
-  const outside = createOutside((request) => {
+  const outside = createOutside(async (request) => {
     requests.push(request);
-    return faults.meet(request);
+    return (await faults.meet(request)) ?? limit?.(request);
   });
   const { url } = await outside.start(port);
   return { url, requests, faults, stop: () => outside.stop() };

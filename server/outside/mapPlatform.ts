@@ -1,7 +1,7 @@
 import { companies } from '../shared/companies';
 import { distanceKm, type Point } from '../shared/geo';
 import { locate, nearestPlace, type Place, places } from '../shared/places';
-import { type SeenRequest } from '../shared/wire';
+import { type SeenRequest, type Watcher } from '../shared/wire';
 import { type OutsideAnswer, type OutsideService } from './index';
 
 /** A key of the map pages: the web service refuses it with a code of its own. */
@@ -155,6 +155,18 @@ const endpoints: Record<string, (request: SeenRequest) => unknown> = {
   '/v3/geocode/regeo': reverseGeocode,
   '/v3/config/district': district,
 };
+
+/** A private key may ask three questions a second; the others are refused. */
+export function threeASecond(): Watcher {
+  let latest: { key?: string; second: number }[] = [];
+  return async ({ path, query: { key } }) => {
+    if (!endpoints[path]) return undefined;
+    const second = Math.floor(Date.now() / 1000);
+    latest = [...latest.filter((one) => one.second === second), { key, second }];
+    const isTooMuch = latest.filter((one) => one.key === key).length > 3;
+    return isTooMuch ? { status: 200, body: refusal('CUQPS_HAS_EXCEEDED_THE_LIMIT', '10021') } : undefined;
+  };
+}
 
 /** The map platform's web service: addresses to positions and back. */
 export const mapPlatform: OutsideService = (request): OutsideAnswer | undefined => {

@@ -47,7 +47,10 @@ interface ReverseAnswer {
   addressComponent?: { city?: unknown; district?: unknown };
 }
 
-/** What became of a question. Only "found" and "notFound" say anything about the address. */
+/**
+ * What became of a question. Only "found" and "notFound" say anything about the address. "busy": colleagues ask with the same
+ * key, and there was no place for this question yet.
+ */
 export type GeocodeOutcome =
   | {
       kind: 'found';
@@ -55,7 +58,7 @@ export type GeocodeOutcome =
       /** The platform may know no more than the street or the town: so far may the address lie from its middle, in metres. */
       reach: number;
     }
-  | { kind: 'notFound' | 'refused' | 'noAnswer'; position: null };
+  | { kind: 'notFound' | 'busy' | 'refused' | 'noAnswer'; position: null };
 
 /** The code of an address that the platform can make nothing of. A refused key or quota has others. */
 const UNREADABLE = '30001';
@@ -68,7 +71,7 @@ const MOST_TRIES = 5;
 async function ask<Answer extends object>(
   path: string,
   query: (key: string) => string,
-): Promise<Answer | 'notFound' | 'refused' | 'noAnswer'> {
+): Promise<Answer | 'notFound' | 'busy' | 'refused' | 'noAnswer'> {
   try {
     const key = (await getApiKeys()).amapWebServiceKey || AMAP.serviceKey;
     for (let tries = 0; tries < MOST_TRIES; tries++) {
@@ -77,9 +80,9 @@ async function ask<Answer extends object>(
       const body = await answer.json<Answer & { status?: unknown; infocode?: unknown }>();
       if (body.status === '1') return body;
       if (body.infocode === UNREADABLE) return 'notFound';
-      if (!TOO_MANY_AT_ONCE.test(String(body.infocode))) break;
+      if (!TOO_MANY_AT_ONCE.test(String(body.infocode))) return 'refused';
     }
-    return 'refused';
+    return 'busy';
   } catch {
     return 'noAnswer';
   }
@@ -151,7 +154,7 @@ export async function geocodeForms(
   for (const form of asked ? formsOf(asked, city) : []) {
     const outcome = await geocodeOutcome(form, city);
     outcomes.push(outcome);
-    if (outcome.position) break;
+    if (outcome.position || outcome.kind === 'busy') break;
   }
   return outcomes;
 }

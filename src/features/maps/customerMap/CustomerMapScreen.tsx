@@ -70,6 +70,7 @@ export function CustomerMapScreen() {
             {!data.isWhole && <HeldPill onRetry={map.renew} />}
             <MapPill text={`地图共 ${isCounted ? plotted.length : NO_FIGURE} 个客户`} />
             {data.isPlacing && <MapPill text="正在查找更多客户的位置…" />}
+            {data.isCutOff && <FailurePill onRetry={map.renew} />}
           </>
         )}
         {data.noAddrRows.length > 0 && (

@@ -63,7 +63,7 @@ it('saves what it finds, stores the cache once a group, and asks for no address 
 it.each([
   ['is gone', () => outside.faults.refuse(GEOCODER), 8],
   ['names no place', () => outside.faults.answer(GEOCODER, 200, { status: '1', geocodes: [{}] }), 8],
-  ['refuses', () => outside.faults.answer(GEOCODER, 200, { status: '0' }), 20],
+  ['refuses', () => outside.faults.answer(GEOCODER, 200, { status: '0' }), 8],
 ])('loses no address while the geocoder %s', async (_, fail, asked) => {
   await keep(streets(20));
   fail();

@@ -74,7 +74,7 @@ async function askInGroups(leads: readonly MapLead[], cache: AddressCache, repor
     const outcomes = await Promise.all(group.map((lead) => ask(lead, cache)));
     await cache.store();
     if (cache.isDropped) return;
-    if (outcomes.every(({ kind }) => kind === 'noAnswer')) break;
+    if (outcomes.every(({ kind }) => kind === 'noAnswer' || kind === 'refused')) break;
     outcomes.forEach(({ position }, at) => position && batch.set(group[at]!.id, position));
     if (batch.size > 0 && Date.now() - reportedAt >= REPORT_GAP_MS) {
       report(batch);

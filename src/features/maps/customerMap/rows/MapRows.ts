@@ -46,6 +46,8 @@ export interface MapData {
   isWhole: boolean;
   /** Addresses are still being looked up, and more customers will come. */
   isPlacing: boolean;
+  /** The map platform doesn't answer, or refuses: there are more customers than can be shown. */
+  isCutOff: boolean;
 }
 
 /** A return to the map loads nothing for so long, unless something was written. */
@@ -97,6 +99,7 @@ export class MapRows extends Watched<MapData> {
       isLoading: true,
       isWhole: true,
       isPlacing: false,
+      isCutOff: false,
     });
   }
 
@@ -225,10 +228,10 @@ export class MapRows extends Watched<MapData> {
     if (!isOffline) {
       if (customers.some(lacksPosition)) void this.askForBackfill();
     } else if (!this.isClosed) {
-      this.change({ isPlacing: true });
+      this.change({ isPlacing: true, isCutOff: false });
       void placing
         .lookUp(rows, () => this.change({ mapCustomers: placed() }))
-        .then(() => this.placing === placing && this.change({ isPlacing: false }));
+        .then((isDone) => this.placing === placing && this.change({ isPlacing: false, isCutOff: !isDone }));
     }
   }
 

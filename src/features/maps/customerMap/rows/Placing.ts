@@ -45,20 +45,28 @@ export class Placing {
     });
   }
 
-  /** Looks the others up. `onNews` says, after the first, now and then and at the end, that more may be placed. */
-  async lookUp(rows: readonly Fields[], onNews: () => void): Promise<void> {
+  /**
+   * Looks the others up. `onNews` says, after the first, now and then and at the end, that more may be placed. Answers false when
+   * it had to give up.
+   */
+  async lookUp(rows: readonly Fields[], onNews: () => void): Promise<boolean> {
     const missing = rows.filter((row) => !ownPosition(row) && queryOf(row) && !this.known.has(queryOf(row)));
     const asked = [...new Map(missing.map((row) => [queryOf(row), row])).values()];
     let toldAt = 0;
+    let isCutOff = false;
     while (asked.length > 0 && !this.isStopped) {
-      const answered = await Promise.all(asked.splice(0, STEP).map((row) => this.ask(row)));
+      const present = asked.splice(0, STEP);
+      const answers = await Promise.all(present.map((row) => this.ask(row)));
+      asked.push(...present.filter((_, at) => answers[at] === 'busy'));
       // Without network, or with a key that is refused, it would be the same for all the others.
-      if (!answered.includes(true)) asked.length = 0;
+      isCutOff = answers.every((answer) => answer === 'none');
+      if (isCutOff) asked.length = 0;
       if (asked.length > 0 && !this.isStopped && Date.now() - toldAt < NEWS_GAP_MS) continue;
       toldAt = Date.now();
       await this.store();
       if (!this.isStopped) onNews();
     }
+    return !isCutOff;
   }
 
   /** Answers that are still on their way are stored for the next opening. */
@@ -66,17 +74,18 @@ export class Placing {
     this.isStopped = true;
   }
 
-  /** Tells whether the geocoder has said anything of the address. */
-  private async ask(row: Fields): Promise<boolean> {
+  /** Tells whether the geocoder has said anything of the address, or has no time for it yet. */
+  private async ask(row: Fields): Promise<'told' | 'busy' | 'none'> {
     const query = queryOf(row);
     const asking = geocodeForms(query, textOf(row, 'region', 'city'));
     const outcomes = (await withTimeout(asking, LOOKUP_MS, 'no answer').catch(() => null)) ?? [];
+    if (outcomes.at(-1)?.kind === 'busy') return 'busy';
     const answers = outcomes.filter(({ kind }) => kind === 'found' || kind === 'notFound');
     const position = outcomes.at(-1)?.position ?? null;
     this.known.set(query, position);
     // Without an answer for the street the town's middle may have been found: the street is asked for again next time.
     if (answers.length > 0 && answers.length === outcomes.length) this.news[query] = position;
-    return answers.length > 0;
+    return answers.length > 0 ? 'told' : 'none';
   }
 
   private async store(): Promise<void> {

@@ -65,8 +65,8 @@ async function place(rows: Fields[]) {
   outside.requests.length = 0;
   const placing = await Placing.begin(true);
   const counts: number[] = [];
-  await placing.lookUp(rows, () => counts.push(placing.placed(rows).length));
-  return { placing, counts, placed: placing.placed(rows), asked: outside.requests.length };
+  const isDone = await placing.lookUp(rows, () => counts.push(placing.placed(rows).length));
+  return { isDone, counts, placed: placing.placed(rows), asked: outside.requests.length };
 }
 const at = (...addresses: string[]) => addresses.map((address) => ({ address }));
 const storedPositions = async () => JSON.parse((await keyValue.get('geocode_cache_v2')) ?? '{}') as object;
@@ -84,7 +84,7 @@ it('loses no address to an opening without network, and asks for none twice', as
 it('asks for four addresses with a key that is refused, and then no more', async () => {
   outside.faults.answer('GET /v3', 200, { status: '0' });
   const rows = at(...Array.from({ length: 20 }, (_, index) => `喀什市第${index}街`));
-  expect(await place(rows)).toMatchObject({ placed: [], asked: 4 });
+  expect(await place(rows)).toMatchObject({ placed: [], asked: 4, isDone: false });
 });
 
 it('goes on behind addresses that the platform can make nothing of', async () => {
@@ -92,10 +92,9 @@ it('goes on behind addresses that the platform can make nothing of', async () =>
   expect(await place(rows)).toMatchObject({ placed: { length: 1 } });
 });
 
-it('asks again for what was too much for the key in one second', async () => {
-  outside.faults.answer('GET /v3', 200, { status: '0', infocode: '10021' }, 4);
-  const rows = at('喀什市甲路', '喀什市乙路', '疏勒县丙路', '疏附县丁路', '喀什市戊路');
-  expect(await place(rows)).toMatchObject({ placed: { length: 5 } });
+it('asks for as long as colleagues leave no place for its questions', async () => {
+  outside.faults.answer('GET /v3', 200, { status: '0', infocode: '10021' }, 5);
+  expect(await place(at('喀什市甲路'))).toMatchObject({ placed: { length: 1 }, asked: 6, isDone: true });
 });
 
 it('does not keep the place of a wider form when the exact one was refused', async () => {
