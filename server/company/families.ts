@@ -23,7 +23,7 @@ import { filters } from './teams/filterRoutes';
 import { joinRequests } from './teams/joinRoutes';
 import { teams } from './teams/routes';
 
-/** Every family of endpoints. A new one is a file beside this one and a line here. */
+/** Every family of endpoints. A new one is a file in the folder of its subject and a line here. */
 export const families: readonly Family[] = [
   signIn,
   currentUser,

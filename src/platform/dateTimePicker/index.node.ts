@@ -1,9 +1,5 @@
-import { onNewPhone } from '../node/newPhone';
 import type { DateChoice, TimeChoice } from './types';
 
-/** What the user chooses next; null leaves the dialog without a choice. */
-export const dateDialog: { chooses: Date | null } = { chooses: null };
-onNewPhone(() => void (dateDialog.chooses = null));
-
-export const pickDate = async (_choice: DateChoice): Promise<Date | null> => dateDialog.chooses;
-export const pickTime = async (_choice: TimeChoice): Promise<Date | null> => dateDialog.chooses;
+/** The user leaves the dialog without a choice. */
+export const pickDate = async (_choice: DateChoice): Promise<Date | null> => null;
+export const pickTime = async (_choice: TimeChoice): Promise<Date | null> => null;

@@ -200,7 +200,10 @@ export async function decryptList<Item>(list: Item[], memory?: FieldMemory): Pro
   return turnList(list, (record) => decryptRecord(record, memory));
 }
 
-/** In all parts of an entry, and whatever else was sealed there. Of each part that has nothing to change the very same object is answered. */
+/**
+ * In all parts of an entry, and whatever else was sealed there. Of each part that has nothing to change the very same object
+ * is answered.
+ */
 function turnParts<Part>(part: Part, turn: (text: string) => string): Part {
   if (part === null || typeof part !== 'object') return part;
   let turned: Record<string, unknown> | null = null;

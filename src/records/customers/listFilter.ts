@@ -15,7 +15,7 @@ const SAVED = [
 /** The empty text is no narrowing. */
 type Narrowing = Record<(typeof SAVED)[number], string>;
 
-/** The list's filter as the customer map and the statistics read it, too. */
+/** The list's filter as the customer map reads it, too. */
 export type CustomerListFilter = Narrowing & {
   creator: string | null;
   /** ISO time. */

@@ -6,8 +6,8 @@ import { presentId } from '@/records/queue';
 import { deleteRemindersOf, silenceFollowUp } from '@/records/reminders';
 
 /**
- * The way to delete customers: with them go the user's reminders, their event in the phone's calendar and the bills and contracts that the
- * phone keeps. What cannot be removed of these does not stop the deletion.
+ * The way to delete customers: with them go the user's reminders, their event in the phone's calendar and the bills and
+ * contracts that the phone keeps. What cannot be removed of these does not stop the deletion.
  */
 
 /**

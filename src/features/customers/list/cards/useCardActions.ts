@@ -86,7 +86,9 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
     runDelete(async () => {
       if (!sheetCustomer) return;
       const { id, shop_sign_name } = sheetCustomer;
-      const question = `确定要删除客户"${shop_sign_name}"吗？`;
+      const question = list.recordOf(sheetCustomer)?.draft_of
+        ? `确定要删除"${shop_sign_name}"暂存的修改吗？客户本身会保留`
+        : `确定要删除客户"${shop_sign_name}"吗？`;
       if (await showConfirm('确认删除', question, { danger: true })) return () => deleteOne(id);
     });
 
