@@ -43,7 +43,7 @@ export interface EditedCustomer {
   /** The draft has a day of its own. */
   isDated: boolean;
   createdBy: string;
-  /** In epoch milliseconds. */
+  /** In epoch milliseconds; now, while a change of this phone waits. */
   changedAt: number;
   /** Older records name their event of the phone's calendar themselves. */
   calendarEventId: string;
@@ -136,8 +136,9 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
   const isOlder = left.untouched && edited.changedAt >= timeOf(draft.lastSavedAt);
   const later = isOlder ? besides(changedFields(now, fields.untouched, [APPOINTMENT]), ITS_OWN) : {};
   // Nor does an appointment that has passed take the place of one that still stands.
-  const isPast = own.followUpDate < todayKey() && own.followUpDate < (now.followUpDate ?? '');
-  const standing = isPast && { followUpDate: '', followUpTime: '' };
+  const { followUpDate } = own;
+  const isPast = followUpDate && followUpDate < todayKey() && followUpDate < (now.followUpDate ?? '');
+  const standing = isPast && { followUpDate, followUpTime: '' };
   fields.change(besides(own, { ...suggested, ...later, ...standing }));
   fields.suggest(suggested);
   fields.fill(now, uploadedAs(draft.draft_of || draft.id));
