@@ -64,7 +64,7 @@ export {
   removeInterruptedForms,
 } from './onPhone/interruptedForms';
 export { exportLocalCustomers, importLocalCustomers } from './onPhone/listText';
-export { isDraftLike, isDraftStatus, isLocalOnlyId, isUnsentId } from './onPhone/origin';
+export { DRAFT_STATUS, isDraftLike, isDraftStatus, isLocalOnlyId, isUnsentId } from './onPhone/origin';
 export {
   changeLocalCustomers,
   clearLocalCustomers,

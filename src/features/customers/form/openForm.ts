@@ -110,7 +110,11 @@ const askForRest = (id: string) =>
 const ITS_OWN = Object.fromEntries(
   [...TOGETHER.flat(), ...LISTS, 'content', 'visitType'].map((name) => [name, true]),
 );
-const APPOINTMENT = ['followUpDate', 'followUpTime'] as const;
+/** Whose parts make sense only together. */
+const AGREED = [
+  ['followUpDate', 'followUpTime'],
+  ['pricingMode', 'fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice', 'sharpPeakPrice', 'deepValleyPrice'],
+] as const;
 
 /** A draft is a form that its user has left: the customer as it is `now` comes in like a late answer. */
 function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Filling {
@@ -134,7 +138,7 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
   const fields = new FormFields({ ...own, ...untouched });
   // What was entered last counts: who has corrected a number or signed the customer since then is not undone.
   const isOlder = left.untouched && edited.changedAt >= timeOf(draft.lastSavedAt);
-  const later = isOlder ? besides(changedFields(now, fields.untouched, [APPOINTMENT]), ITS_OWN) : {};
+  const later = isOlder ? besides(changedFields(now, fields.untouched, AGREED), ITS_OWN) : {};
   // Nor does an appointment that has passed take the place of one that still stands.
   const { followUpDate } = own;
   const isPast = followUpDate && followUpDate < todayKey() && followUpDate < (now.followUpDate ?? '');

@@ -113,12 +113,10 @@ const movesCustomer = ({ customer, form, hasOwnPlace }: VisitOrder): boolean =>
 function customerChanges(order: VisitOrder): CustomerFields {
   const { customer, form, untouched } = order;
   const { status, latitude, longitude } = form;
-  const [written, before] = [customerOfVisit(form, status), customerOfVisit(untouched, status)];
-  const { status: chosen, ...changes } = changedFields(written, before, FIELDS_TOGETHER);
   return {
-    ...changes,
-    // A draft stays one until its form is saved: what else stands there would be out of sight.
-    ...(chosen && { [customer.isDraft ? 'draft_intended_status' : 'status']: chosen }),
+    ...changedFields(customerOfVisit(form, status), customerOfVisit(untouched, status), FIELDS_TOGETHER),
+    // Else nobody would be reminded of the next follow-up with a draft.
+    ...(customer.isDraft && { status }),
     ...(movesCustomer(order) && { latitude, longitude }),
   };
 }

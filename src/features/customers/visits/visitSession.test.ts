@@ -30,10 +30,12 @@ import {
 } from '@/records/customers/visits';
 import { getCustomerBills } from '@/records/files/customerFiles';
 import { getPhotoRecords, savePhotoRecords } from '@/records/photos';
+import { readFollowUpState } from '@/records/reminders';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import type { FormChanges } from '../form/customerFormState';
 import { COMPLETE, openFormForTests } from '../form/testing';
+import { cardItemFrom } from '../list/cards/cardItem';
 import { contractOfVisit, startVisitForm, type VisitParams } from './visitForm';
 import { visitProblem } from './visitProblem';
 import { VisitSession } from './VisitSession';
@@ -105,21 +107,21 @@ describe('a new visit', () => {
     expect(await contentFor(people.wangLei)).toBe('');
   });
 
-  it('to the draft of a new customer leaves it one, with the status of the visit and no need of another note', async () => {
+  it('to the draft of a new customer leaves it one, which reminds of the next visit and needs no other note', async () => {
     const draft = openFormForTests();
     draft.fields.change({ ...COMPLETE, content: '', status: '有意向', followUpDate: tomorrow });
     await draft.session.saveDraft();
     const { id } = (await getLocalCustomers())[0]!;
     const { session, fields } = await opened({ id });
-    expect(fields.current().status).toBe('有意向');
-    fields.change({ content: '换了老板', status: '无意向' });
+    fields.change({ content: '换了老板', followUpDate: tomorrow });
     await session.handleSave();
-    expect(await getLocalCustomer(id)).toMatchObject({ status: '暂存' });
+    expect(await readFollowUpState(id)).toBe('open');
+    expect(cardItemFrom((await getLocalCustomer(id))!, true).status).toBe('暂存');
     const form = openFormForTests({ editId: id });
     await form.session.load();
     await form.session.save();
-    expect(await getLocalCustomer(id)).toMatchObject({ status: '无意向', isDraft: false });
-    expect(await getLocalVisits(id)).toMatchObject([{ content: '换了老板', status: '无意向' }]);
+    expect(await getLocalCustomer(id)).toMatchObject({ status: '有意向', isDraft: false });
+    expect(await getLocalVisits(id)).toMatchObject([{ content: '换了老板', status: '有意向' }]);
   });
 
   it('comes back once, also where the picture taken meanwhile is gone', async () => {

@@ -1,6 +1,8 @@
+import { isDraftCustomer } from '@/records/activity/activityOrder';
 import { storedRemark } from '@/records/base/customerFields';
 import { firstPresent, firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
+import { DRAFT_STATUS } from '@/records/customers';
 
 /** A customer as the list shows and hands on. */
 export type CustomerCardItem = {
@@ -49,7 +51,8 @@ export function cardItemFrom(customer: Customer, areVisitsKnown: boolean): Custo
     phone: text('phone'),
     route: text('route'),
     address: text('address'),
-    status: text('status') || '待跟进',
+    // A visit may have given a draft its status: until the form is saved, part of what was entered stands there alone.
+    status: isDraftCustomer(customer) ? DRAFT_STATUS : text('status') || '待跟进',
     business_type: text('business_type', 'businessType'),
     visit_type: text('visit_type'),
     onsite_visit_count: customer.onsite_visit_count ?? 0,
