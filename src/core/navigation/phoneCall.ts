@@ -20,7 +20,8 @@ function partedAtBlanks(pieces: readonly string[]): string[] | null {
 /** Fewer digits are a house number, an extension or a slip. */
 const SHORTEST = 3;
 /** Registries hide digits of many numbers ("0998-282****"): nobody can be called by them. */
-const isNumber = (text: string) => text.replace(/\D/g, '').length >= SHORTEST && !text.includes('**');
+const isHidden = (text: string) => text.includes('**');
+const isNumber = (text: string) => text.replace(/\D/g, '').length >= SHORTEST && !isHidden(text);
 
 /** The telephone numbers that a field holds, as they were written, each once. */
 export function numbersIn(text: string): string[] {
@@ -36,6 +37,7 @@ export async function makePhoneCall(text: string | null | undefined): Promise<vo
   if (!text) return;
   const numbers = numbersIn(text);
   const number = numbers.length > 1 ? await chosenOf(numbers) : (numbers[0] ?? text);
+  if (number && isHidden(number)) return showAlert('号码不完整', `${number}\n部分数字被隐藏，无法拨打`);
   if (number) await openLink(`tel:${bare(number)}`);
 }
 

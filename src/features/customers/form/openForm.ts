@@ -217,7 +217,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
     history,
     isDated: false,
     createdBy: trimmedText(record.created_by || record.createdBy),
-    changedAt: customer?._pendingSync ? Date.now() : timeOf(customer?.updated_at || customer?.updatedAt),
+    changedAt: customer?._pendingSync ? Date.now() : timeOf(customer?.updatedAt || customer?.updated_at),
     calendarEventId: trimmedText(record.calendar_event_id),
   };
   return {

@@ -119,6 +119,7 @@ function entriesOf(save: Save): VisitFields[] {
     entries.push({ visitDate: savedAt, visitType: STATUS_ENTRY, content });
   }
   const content = ownNote(form, edited);
+  // What a lead has brought into a new customer's form is a note, too, though nobody has touched it.
   if (isFirst ? content || !edited?.isVisited : isNewNote(save)) {
     refuseSealedText(content);
     const isNow = !isFirst && form.visitDate === toLocalDateKey(savedAt);

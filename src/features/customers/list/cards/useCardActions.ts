@@ -23,16 +23,17 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
   const [callTarget, setCallTarget] = useState<CallTarget | null>(null);
 
   /** Unfinished changes lead to their customer: a visit that was noted for them would go with them. */
-  const openDetail = async (row: CustomerCardItem) => {
-    const [id] = await customersBehind([row.id]);
-    router.push('/customer-detail', { id });
-  };
+  const customerIdOf = async ({ id, status }: CustomerCardItem): Promise<string> =>
+    isDraftStatus(status) ? (await customersBehind([id]))[0]! : id;
+
+  const openDetail = async (row: CustomerCardItem) =>
+    router.push('/customer-detail', { id: await customerIdOf(row) });
 
   const openCustomer = async (customer: CustomerCardItem) => {
     const { id, shop_sign_name, company_name, status } = customer;
     if (await isPickingCustomer()) {
-      const [behind] = await customersBehind([id]);
-      await answerCustomerPick(behind!, shop_sign_name || company_name || '未命名客户');
+      const name = shop_sign_name || company_name || '未命名客户';
+      await answerCustomerPick(await customerIdOf(customer), name);
       return router.back();
     }
     if (isDraftStatus(status)) router.push('/customer-create', { editId: id });

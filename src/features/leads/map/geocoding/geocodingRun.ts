@@ -66,7 +66,8 @@ async function save(asked: MapLead, { lat, lng }: MapPosition, cache: AddressCac
   }
 }
 
-async function askInGroups(leads: readonly MapLead[], cache: AddressCache, report: Report): Promise<void> {
+async function askInGroups(unknown: readonly MapLead[], cache: AddressCache, report: Report): Promise<void> {
+  const leads = [...unknown];
   let batch = new Map<string, MapPosition>();
   let reportedAt = Date.now();
   for (let start = 0; start < leads.length; start += GROUP) {
@@ -75,6 +76,8 @@ async function askInGroups(leads: readonly MapLead[], cache: AddressCache, repor
     await cache.store();
     if (cache.isDropped) return;
     if (outcomes.every(({ kind }) => kind === 'noAnswer' || kind === 'refused')) break;
+    // Colleagues with the same key have left no place for these yet.
+    leads.push(...group.filter((_, at) => outcomes[at]!.kind === 'busy'));
     outcomes.forEach(({ position }, at) => position && batch.set(group[at]!.id, position));
     if (batch.size > 0 && Date.now() - reportedAt >= REPORT_GAP_MS) {
       report(batch);

@@ -53,20 +53,20 @@ export class Placing {
     const missing = rows.filter((row) => !ownPosition(row) && queryOf(row) && !this.known.has(queryOf(row)));
     const asked = [...new Map(missing.map((row) => [queryOf(row), row])).values()];
     let toldAt = 0;
-    let isCutOff = false;
     while (asked.length > 0 && !this.isStopped) {
       const present = asked.splice(0, STEP);
       const answers = await Promise.all(present.map((row) => this.ask(row)));
       asked.push(...present.filter((_, at) => answers[at] === 'busy'));
       // Without network, or with a key that is refused, it would be the same for all the others.
-      isCutOff = answers.every((answer) => answer === 'none');
-      if (isCutOff) asked.length = 0;
-      if (asked.length > 0 && !this.isStopped && Date.now() - toldAt < NEWS_GAP_MS) continue;
+      const isCutOff = answers.every((answer) => answer === 'none');
+      const isLast = isCutOff || asked.length === 0 || this.isStopped;
+      if (!isLast && Date.now() - toldAt < NEWS_GAP_MS) continue;
       toldAt = Date.now();
       await this.store();
       if (!this.isStopped) onNews();
+      if (isCutOff) return false;
     }
-    return !isCutOff;
+    return true;
   }
 
   /** Answers that are still on their way are stored for the next opening. */

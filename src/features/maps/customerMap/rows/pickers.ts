@@ -72,7 +72,7 @@ export const statusOf = (row: Fields): string =>
 export const isAnySignedCustomer = (row: Fields): boolean =>
   ['我方已签约', '已签约', '已成交', '竞品已签约'].includes(statusOf(row));
 
-/** Saved unfinished: it is completed in its form, and there is no visit to it yet. */
+/** Saved unfinished: it is completed in its form. */
 export const isDraftRow = isDraftCustomer;
 
 /** Another group's customer, which the backend answers without its details. */
