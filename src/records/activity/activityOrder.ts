@@ -7,7 +7,8 @@ import { isDraftStatus } from '@/records/customers';
 /** 0 for what is missing or no time. */
 const moment = (value: unknown): number => timeOf(value) || 0;
 
-const updated = (record: Fields): number => moment(firstFilled(record, 'updated_at', 'updatedAt', 'lastSavedAt'));
+const updated = (record: Fields): number =>
+  moment(firstFilled(record, 'updated_at', 'updatedAt', 'lastSavedAt'));
 
 export function isDraftCustomer(customer: Fields | null | undefined): boolean {
   if (!customer) return false;
