@@ -110,8 +110,8 @@ const askForRest = (id: string) =>
 const ITS_OWN = Object.fromEntries(
   [...TOGETHER.flat(), ...LISTS, 'content', 'visitType'].map((name) => [name, true]),
 );
-/** Whose parts make sense only together. */
-const AGREED = [
+/** An appointment, and what a customer pays: of either, all counts that was entered last, or nothing. */
+const GROUPS = [
   ['followUpDate', 'followUpTime'],
   ['pricingMode', 'fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice', 'sharpPeakPrice', 'deepValleyPrice'],
 ] as const;
@@ -138,7 +138,7 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
   const fields = new FormFields({ ...own, ...untouched });
   // What was entered last counts: who has corrected a number or signed the customer since then is not undone.
   const isOlder = left.untouched && edited.changedAt >= timeOf(draft.lastSavedAt);
-  const later = isOlder ? besides(changedFields(now, fields.untouched, AGREED), ITS_OWN) : {};
+  const later = isOlder ? besides(changedFields(now, fields.untouched, GROUPS), ITS_OWN) : {};
   // Nor does an appointment that has passed take the place of one that still stands.
   const { followUpDate } = own;
   const isPast = followUpDate && followUpDate < todayKey() && followUpDate < (now.followUpDate ?? '');
