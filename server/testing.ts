@@ -200,8 +200,8 @@ export async function startCompany({ now, seed = true, env = {}, port: wanted }:
 export type TestCompany = Awaited<ReturnType<typeof startCompany>>;
 
 /**
- * The services of others for one test file, on a free port. Keep them apart from the company's backend. `limit` refuses what is
- * too much for them.
+ * The services of others for one test file, on a free port. Keep them apart from the company's backend. `limit` refuses
+ * what is too much for them.
  */
 export async function startOutside(port = 0, limit?: Watcher) {
   const requests: SeenRequest[] = [];

@@ -48,8 +48,8 @@ interface ReverseAnswer {
 }
 
 /**
- * What became of a question. Only "found" and "notFound" say anything about the address. "busy": colleagues ask with the same
- * key, and there was no place for this question yet.
+ * What became of a question. Only "found" and "notFound" say anything about the address. "busy": colleagues ask with the
+ * same key, and there was no place for this question yet.
  */
 export type GeocodeOutcome =
   | {

@@ -19,6 +19,8 @@ const GROUP = 8;
 /** Each report makes the map filter and draw again. */
 const REPORT_GAP_MS = 800;
 const SAVES_AT_ONCE = 4;
+/** A key may stay busy, and the run outlives its screen. */
+const MOST_ROUNDS = 5;
 
 const hasAddressAlone = ({ latitude, longitude, address }: MapLead) =>
   !latitude && !longitude && address !== '';
@@ -77,7 +79,8 @@ async function askInGroups(unknown: readonly MapLead[], cache: AddressCache, rep
     if (cache.isDropped) return;
     if (outcomes.every(({ kind }) => kind === 'noAnswer' || kind === 'refused')) break;
     // Colleagues with the same key have left no place for these yet.
-    leads.push(...group.filter((_, at) => outcomes[at]!.kind === 'busy'));
+    if (leads.length < MOST_ROUNDS * unknown.length)
+      leads.push(...group.filter((_, at) => outcomes[at]!.kind === 'busy'));
     outcomes.forEach(({ position }, at) => position && batch.set(group[at]!.id, position));
     if (batch.size > 0 && Date.now() - reportedAt >= REPORT_GAP_MS) {
       report(batch);

@@ -46,8 +46,8 @@ export class Placing {
   }
 
   /**
-   * Looks the others up. `onNews` says, after the first, now and then and at the end, that more may be placed. Answers false when
-   * it had to give up.
+   * Looks the others up. `onNews` says, after the first, now and then and at the end, that more may be placed. Answers
+   * false when it had to give up.
    */
   async lookUp(rows: readonly Fields[], onNews: () => void): Promise<boolean> {
     const missing = rows.filter((row) => !ownPosition(row) && queryOf(row) && !this.known.has(queryOf(row)));
