@@ -1,11 +1,11 @@
 const { transformSync } = require('esbuild');
 
-/** Phones without an app store keep the web view that they came with. */
+/** Phones without an app store never update their web view. */
 const OLDEST_WEB_VIEW = 'chrome69';
 
 /**
- * A `*.page.ts` runs in a web view: what the app imports of it is not its function but the function's text. In Node.js
- * a function keeps its text by itself. The phone's engine drops it, and the presets would add helpers from outside.
+ * Replaces the function of a `*.page.ts` by its text, because it runs in a web view. In Node.js a function
+ * keeps its text, but not in the phone's engine, and the presets would add helpers that the page doesn't have.
  */
 const pageScripts = ({ types }) => ({
   visitor: {

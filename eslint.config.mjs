@@ -24,13 +24,13 @@ export default tseslint.config(
   },
   { files: ['*.config.js'], rules: { '@typescript-eslint/no-require-imports': 'off' } },
   {
-    // Served as one script: what one of them declares, another uses.
+    // Served as one script, so what one file declares is used in another.
     files: ['server/outside/mapLibrary/browser/*.js'],
     languageOptions: { sourceType: 'script' },
     rules: { '@typescript-eslint/no-unused-vars': ['error', { vars: 'local', ignoreRestSiblings: true }] },
   },
   ...engineRules,
   ...pageRules,
-  // Last: a folder without a place is told of whatever else holds there.
+  // Last, so that no other rule replaces the one against folders without a place.
   ...roomRules,
 );

@@ -2,7 +2,7 @@ import { defineConfig } from '@playwright/test';
 
 import { findChromium } from './scripts/lib/chromium.mjs';
 
-/** Clocks of the tests, of the pages and of the services in their workers agree. */
+/** Tests, pages and services use the same time zone. */
 process.env.TZ = 'Asia/Shanghai';
 
 export default defineConfig({
@@ -13,7 +13,7 @@ export default defineConfig({
   forbidOnly: !!process.env.CI,
   reporter: [['list']],
   timeout: 120_000,
-  // A busy machine holds up the page, not the test's finger. What only passes the second time is named.
+  // On a busy machine the page may be slower than the test. Tests that pass only the second time are reported.
   retries: 1,
   expect: { timeout: 15_000 },
   use: {

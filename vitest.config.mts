@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config';
 
 process.env.TZ = 'Asia/Shanghai';
 
-/** Logic runs in Node.js: a platform module `x` is taken from `x.node.ts` where there is one. */
+/** Logic tests run in Node.js, with `x.node.ts` in place of a platform module `x` where it exists. */
 export default defineConfig({
   resolve: {
     alias: { '@': path.resolve('src'), '~server': path.resolve('server') },
@@ -15,10 +15,10 @@ export default defineConfig({
     env: { TZ: 'Asia/Shanghai' },
     setupFiles: ['./src/platform/node/setup.ts'],
     testTimeout: 60_000,
-    // What the app logs of failures that a test has made says something only where that test fails.
-    // `--silent=false` shows it all.
+    // Tests cause many failures on purpose, so the app's log is shown only for a test that fails.
+    // `--silent=false` shows all of it.
     silent: 'passed-only',
-    // Also on a machine that is busy with other tests.
+    // Long enough for a machine that is busy with other tests.
     expect: { poll: { timeout: 10_000 } },
     // A third less work than with processes.
     pool: 'threads',

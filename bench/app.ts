@@ -14,19 +14,19 @@ import { ensureWebBuild, webFolder } from '../scripts/lib/project.mjs';
 import { serveWebBuild } from '../scripts/lib/webServer.mjs';
 import { runs } from './figures';
 
-/** A slow phone's processor against this machine's. */
+/** How many times slower the simulated phone's processor is than this machine's. */
 export const SLOWER = 4;
-/** Between two measurements, for what follows the first. */
+/** Pause between two measurements, so that work started by the first one can finish. */
 const REST_MS = 1000;
 
-/** For `until`: counts from the last answer of the SQLite worker, where a screen waits for a table last. */
+/** For `until`: measures from the SQLite worker's last response, if reading a table is the last step. */
 export const FROM_LAST_READ = 'answeredAt';
 
-/** Node.js goes on sealing with its first key, though every test begins on an empty phone. */
+/** Node.js keeps encrypting with the key of the first test, so the phones of later tests need it, too. */
 const FIELD_KEY = 'pii_key_v1';
 let fieldKey = {};
 
-/** Says in the page when the SQLite worker has answered last. */
+/** Runs in the page. Records the time of the SQLite worker's last response. */
 const noteAnswers = () => {
   const Plain = Worker;
   globalThis.Worker = class extends Plain {
@@ -37,7 +37,7 @@ const noteAnswers = () => {
   };
 };
 
-/** What the offline sign-in leaves on the phone; call it before filling the stores in Node.js. */
+/** Stores the same entries as the offline sign-in. Call it before filling the stores in Node.js. */
 export async function signInOffline(): Promise<void> {
   await setAppMode('offline');
   const entries = {
@@ -76,7 +76,7 @@ export async function openApp(
     baseURL: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     viewport: { width: 412, height: 915 },
     hasTouch: true,
-    // Amid the records that are near.
+    // In the middle of the area that contains the test records.
     geolocation: { latitude: 39.47, longitude: 75.989 },
     permissions: ['geolocation'],
   };
@@ -114,7 +114,7 @@ export async function openApp(
     rest,
     fillTable: (file: string, table: string, rows: readonly object[]) => fillTable(page, file, table, rows),
 
-    /** Starts the app anew at full speed, waits for what tells that the screen stands, and then slows it down. */
+    /** Restarts the app at full speed, waits until the screen is ready, and then slows the processor down. */
     async start(path: string, ready: { waitFor(): Promise<void> }): Promise<void> {
       await slowDown(1);
       await page.goto(path);
@@ -143,7 +143,7 @@ export type App = Awaited<ReturnType<typeof openApp>>;
 
 let profiles = 0;
 
-/** With a folder named in `PROFILES`, each measurement leaves a file there that Chromium's developer tools open. */
+/** Saves a CPU profile of each measurement to the folder in `PROFILES`, if set, for Chromium's DevTools. */
 async function profiled(devtools: CDPSession, what: string, measure: () => Promise<number>): Promise<number> {
   const folder = process.env.PROFILES;
   if (!folder) return measure();
@@ -157,7 +157,7 @@ async function profiled(devtools: CDPSession, what: string, measure: () => Promi
   return ms;
 }
 
-/** Makes the table unless its store has, with the first row's fields as text columns. */
+/** Inserts rows. If the table doesn't exist yet, it gets the first row's fields as text columns. */
 async function fillTable(page: Page, file: string, table: string, rows: readonly object[]): Promise<void> {
   const names = Object.keys(rows[0] ?? {});
   const columns = names.map((name) => `${name} TEXT${name === 'id' ? ' PRIMARY KEY' : ''}`);
@@ -176,8 +176,8 @@ async function fillTable(page: Page, file: string, table: string, rows: readonly
 }
 
 /**
- * Milliseconds from a press until the page shows what is looked for: an expression over the document, asked in every
- * frame and counted when that frame has been drawn.
+ * Returns the milliseconds from a press until the page has drawn the first frame in which `shown`, an
+ * expression over the document, is true.
  */
 async function until(
   page: Page,
@@ -191,7 +191,7 @@ async function until(
     for (const type of ['pointerdown', 'keydown']) {
       addEventListener(type, () => (seen.pressedAt ||= performance.now()), { capture: true, once: true });
     }
-    // Not a timer: that would queue behind the rows that the app goes on drawing out of sight.
+    // A timer would have to wait for the rows that the app keeps rendering off-screen.
     const afterFrame = new Function('note', `scheduler.postTask(note, { priority: 'user-blocking' })`);
     const drawn = new Promise((resolve, reject) => {
       setTimeout(
@@ -207,14 +207,14 @@ async function until(
     Object.assign(globalThis, { seen, drawn });
   }, shown);
   await press();
-  // Not `waitForFunction`: that has the slowed page compile a large script of its own while the clock runs.
+  // `waitForFunction` would make the slowed-down page compile a large script during the measurement.
   await page.evaluate('drawn');
   return page.evaluate<number>(`seen.shownAt - ${from}`);
 }
 
 const FLINGS = 3;
 const FRAME_MS = 16;
-/** A quick thumb, at 3,000 points a second: where it is in each frame. */
+/** Position of the finger in each frame of a quick swipe, at 3,000 points per second. */
 const DOWNWARDS = Array.from({ length: 8 }, (_, frame) => 350 + frame * 48);
 
 async function flingDownAndBack(page: Page, devtools: CDPSession): Promise<void> {
@@ -245,7 +245,7 @@ async function flingDownAndBack(page: Page, devtools: CDPSession): Promise<void>
   expect(await page.evaluate('furthest'), 'how far the list has moved').toBeGreaterThan(2000);
 }
 
-/** 0 when no task was as long as the browser reports (50 ms). */
+/** Returns the duration of the longest task, or 0 below 50 ms, which the browser doesn't report. */
 async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
   await page.evaluate(() => {
     const tasks: number[] = [0];

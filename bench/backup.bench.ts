@@ -46,7 +46,7 @@ function withPictures(data: ReturnType<typeof records>) {
   };
 }
 
-/** In the page. */
+/** Runs in the page. */
 async function writePictures({ count, bytes }: { count: number; bytes: number }) {
   let folder = await navigator.storage.getDirectory();
   for (const name of ['files', 'documents', 'photos'])
@@ -65,7 +65,7 @@ function scratchFile(name: string, content?: object): string {
   return path.join(folder, name);
 }
 
-/** Watching the memory takes time of its own. */
+/** Opens the data screen on an empty phone. `watchesMemory` also measures memory, which takes time. */
 async function emptyPhone({ watchesMemory = false } = {}) {
   await signInOffline();
   const app = await openApp({}, { onDisk: true });
@@ -74,7 +74,7 @@ async function emptyPhone({ watchesMemory = false } = {}) {
   await app.start('/wifi-sync', button('导出数据'));
   await app.slowDown(1);
 
-  /** From the first press to the dialog that tells the end. */
+  /** Measures the time from the first press until the final dialog appears. */
   async function measure(
     what: string,
     limit: number,
@@ -116,7 +116,7 @@ async function emptyPhone({ watchesMemory = false } = {}) {
 
 const unwatched = (_: App, work: () => Promise<void>) => work().then(() => 0);
 
-/** Of what the page holds: its heap and its byte arrays, looked at every few seconds once the garbage is gone. */
+/** Returns the peak memory of the page, heap and byte arrays, checked after garbage collections. */
 async function peakOf({ devtools, page }: App, work: () => Promise<void>): Promise<number> {
   let peak = 0;
   let isDone = false;
@@ -132,7 +132,7 @@ async function peakOf({ devtools, page }: App, work: () => Promise<void>): Promi
   return Math.round(peak / 2 ** 20);
 }
 
-it('records alone', { timeout: 900_000 }, async () => {
+it('backup without pictures', { timeout: 900_000 }, async () => {
   const file = scratchFile('backup.json', records());
   const figures: Figure[] = [];
   for (const mode of ['跳过模式', '智能模式（推荐）', '全覆盖模式']) {
@@ -154,7 +154,7 @@ it('records alone', { timeout: 900_000 }, async () => {
   printFigures('Backup of 5,000 customers, 20,000 visits and 5,000 leads', figures);
 });
 
-it('records with pictures', { timeout: 900_000 }, async () => {
+it('backup with pictures', { timeout: 900_000 }, async () => {
   const first = await emptyPhone({ watchesMemory: true });
   await first.importing('', 0, scratchFile('backup.json', withPictures(records())), '跳过模式');
   const figures: Figure[] = [];

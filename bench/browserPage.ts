@@ -7,7 +7,7 @@ import {
 import { median, timed } from './figures';
 import { customer, floor, many } from './phoneCustomers';
 
-/** What `recordsBrowser.bench.ts` runs in the page, each in one just loaded. */
+/** Functions that `recordsBrowser.bench.ts` calls in the page, each after a fresh load. */
 export const fill = (count: number) => writeLocalCustomersRaw(many(count, customer));
 
 export const measureFloor = () => timed(floor, 1).then(median);

@@ -23,7 +23,7 @@ async function phoneWith(count: number): Promise<App> {
   return app;
 }
 
-/** As the first thing after a start. */
+/** Opens the tab right after a start of the app. */
 async function openTab(app: App, shown: string, from?: string): Promise<number> {
   const tab = app.page.getByRole('tab', { name: '客户' });
   await app.start('/profile', tab);
@@ -33,12 +33,12 @@ async function openTab(app: App, shown: string, from?: string): Promise<number> 
 it.each([
   { count: 5000, limit: 1000 },
   { count: 10_000, limit: 1600 },
-])('first rows of $count customers', async ({ count, limit }) => {
+])('opening the customer list with $count customers', async ({ count, limit }) => {
   const app = await phoneWith(count);
   const first: number[] = [];
   for (let run = 0; run < 5; run++) first.push(await openTab(app, cardsHave('13900')));
   const searches: Figure[] = [];
-  // It goes through the list in its order: the last of these has nearly all of it decrypted.
+  // A search goes through the customers in order, so the last of these has to decrypt nearly all of them.
   for (const [what, place] of [
     ['near the top', 0.05],
     ['in the middle', 0.5],
@@ -71,7 +71,7 @@ it.each([
   ]);
 });
 
-it('customer list', async () => {
+it('work in the customer list', async () => {
   const app = await phoneWith(CUSTOMERS);
   const { page } = app;
   const figures: Figure[] = [];

@@ -52,7 +52,7 @@ async function openBatchBar({ page }: App): Promise<void> {
   await page.getByRole('button', { name: '多选编辑' }).tap();
 }
 
-/** The most that the page's process has held so far, where the system tells it. */
+/** Returns the peak memory of the page's process, if the system provides it. */
 async function peakMemory({ page }: App): Promise<string> {
   const session = await page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
@@ -107,7 +107,7 @@ async function measureScreens(): Promise<void> {
   const add = (what: string, ms: number, limit?: number) => figures.push({ what, ms, limit });
   const card = page.getByText('跟进记录').first();
 
-  /** No button leads to all of them. Customers and visits are in memory from the list. */
+  /** Opens a screen by its address, since some have no button. The customers and visits are already loaded. */
   async function open(path: string, shown: string) {
     await app.start('/customer', card);
     return app.until(shown, () =>
@@ -156,8 +156,8 @@ async function measureScreens(): Promise<void> {
   printFigures(`${COUNT} customers, processor ${SLOWER} times slower`, figures);
 }
 
-// In one test: the next one would begin without the key with which Node.js goes on sealing the telephone numbers.
-it('customers in and out', async () => {
+// A single test: a second one would start without the key that Node.js keeps using for phone numbers.
+it('customer import and export, and screens that read all customers', async () => {
   await measureFiles();
   await measureScreens();
 });

@@ -9,7 +9,7 @@ import { many } from './phoneCustomers';
 const TRIPS = 5000;
 const IMPORTED = 1000;
 
-/** Two hundred a day, each with three changes. */
+/** Returns a trip with three entries in its history. There are 200 trips a day. */
 function trip(index: number) {
   const day = todayKeyPlus(-Math.floor(index / 200));
   const entry = { timestamp: `${day}T08:00:00.000Z`, user: '王磊' };

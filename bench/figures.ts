@@ -1,14 +1,14 @@
-/** One line of a table of figures. */
+/** One measurement in a table. */
 export interface Figure {
   what: string;
   /** One time, or those of several runs: then their median is judged, and the worst is printed beside it. */
   ms: number | readonly number[];
-  /** The most it may take. */
+  /** Maximum time in milliseconds. */
   limit?: number;
   note?: string;
 }
 
-/** The times of a few runs. */
+/** Measures `work` several times. */
 export const timed = (
   work: () => unknown,
   count = 3,
@@ -21,7 +21,7 @@ export const timed = (
     return performance.now() - start;
   }, count);
 
-/** What a few runs of one measurement give: a single short time swings by half from run to run. */
+/** Repeats a measurement, because a single short time can vary by half. */
 export async function runs(measure: () => Promise<number>, count = 3): Promise<number[]> {
   const times: number[] = [];
   while (times.length < count) times.push(await measure());

@@ -8,7 +8,10 @@ import { invalidateVisitsCache, saveLocalVisits } from '@/records/customers/visi
 
 import { type Figure, printFigures, timed } from './figures';
 
-/** What the customer map waits for each time it is opened, with four visits and two lead follow-ups a customer. */
+/**
+ * Measures reading the last follow-ups, which the customer map waits for whenever it is opened, with four
+ * visits and two lead follow-ups per customer.
+ */
 const time = (index: number) => new Date(Date.UTC(2026, 0, 1) + index * 60_000).toISOString();
 
 const visit = (customers: number, index: number): Visit => ({
@@ -28,7 +31,7 @@ const followup = (customers: number, index: number) => ({
   created_at: time(index),
 });
 
-it('last follow-ups', async () => {
+it('last follow-up of every customer', async () => {
   await setAppMode('offline');
   const figures: Figure[] = [];
   for (const customers of [1250, 2500, 5000, 10_000]) {

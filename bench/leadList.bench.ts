@@ -43,7 +43,7 @@ const CARDS = `[...document.querySelectorAll('[role=article]')]`;
 const cardsHave = (text: string, count = 3) =>
   `${CARDS}.slice(0, ${count}).filter((card) => card.textContent.includes('${text}')).length === ${count}`;
 
-/** Says in the page when the SQLite worker has answered the leads; the first row comes apart. */
+/** Runs in the page. Records when the SQLite worker has returned the leads; the first is read separately. */
 const NOTE_READ = `globalThis.Worker = class extends Worker {
   constructor(...given) {
     super(...given);

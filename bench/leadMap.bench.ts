@@ -12,7 +12,7 @@ import { time } from './samples';
 const COUNT = 5000;
 const UNPLACED = 2000;
 
-/** All within five kilometres; the last so many have an address alone. */
+/** Returns leads within five kilometres. The last `unplaced` ones have an address, but no position. */
 const leads = (unplaced: number) =>
   Array.from({ length: COUNT }, (_, at) => ({
     id: `lead_${at}`,
@@ -44,7 +44,7 @@ const followups = Array.from({ length: COUNT * 4 }, (_, at) => ({
 const shows = (text: string) => `document.body.textContent.includes('${text}')`;
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
 
-/** In the map's frame: when it was first given leads, when the first marker was painted, and its long tasks. */
+/** Runs in the map's frame. Records the first leads received, the first marker painted and long tasks. */
 function watchFrame() {
   if (window.parent === window) return;
   const seen = { givenAt: 0, paintedAt: 0, longest: 0 };
@@ -76,7 +76,7 @@ async function openList(unplaced: number) {
   return app;
 }
 
-it.each([0, UNPLACED])('lead map, %d to be geocoded', async (unplaced) => {
+it.each([0, UNPLACED])('lead map with %d leads to geocode', async (unplaced) => {
   const app = await openList(unplaced);
   const { page } = app;
   const figures: Figure[] = [];

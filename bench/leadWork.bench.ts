@@ -38,7 +38,7 @@ const shows = (text: string) => `document.body.textContent.includes('${text}')`;
 const holds = (text: string) =>
   `[...document.querySelectorAll('input')].some((field) => field.value === '${text}')`;
 
-it('the work on a lead', async () => {
+it('screens for working on a lead', async () => {
   await signInOffline();
   storedEntries.set('outcall_followups_cache', JSON.stringify(many(FOLLOWUPS, followup)));
   const app = await openApp();

@@ -27,7 +27,10 @@ const lead = (index: number) =>
 
 const shows = (text: string) => `document.body.textContent.includes('${text}')`;
 
-/** The fill writes after its read, so the read is not the table's last answer: it is the one with all rows. */
+/**
+ * Records when all leads have been read. This isn't the worker's last response, because filling in the data
+ * writes to the table afterwards.
+ */
 function noteLeadsRead() {
   const { postMessage } = Worker.prototype;
   const note = ({ data }: MessageEvent) => {

@@ -28,7 +28,10 @@ const placed = (count: number) =>
 const shows = (text: string) => `document.body.textContent.includes('${text}')`;
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
 
-/** In the map's frame: when it was first given customers, when the first tags were painted, and the library's time. */
+/**
+ * Runs in the map's frame. Records when it first received customers, when it painted the first tags, and the
+ * time spent in the map library.
+ */
 function watchFrame() {
   if (window.parent === window) return;
   const seen = { givenAt: 0, paintedAt: 0, libraryMs: 0 };
@@ -133,7 +136,7 @@ it('customer map', async () => {
   printFigures(`Customer map, ${COUNT} customers, processor ${SLOWER} times slower`, figures);
 });
 
-it('rows of the customer map', async () => {
+it('placing and filtering the customers of the map', async () => {
   await signInOffline();
   const figures: Figure[] = [];
   for (const count of [COUNT, 2 * COUNT, 4 * COUNT]) {

@@ -4,7 +4,7 @@ import { keyValue } from '@/platform/keyValue';
 import { PII_FIELDS } from '@/records/base/piiCrypto';
 import type { Customer } from '@/records/base/types';
 
-/** Customers as a salesperson of the offline edition gathers them, and what reading them costs at least. */
+/** Typical customers of a salesperson in the offline edition, and the minimum cost of reading them. */
 export const day = (index: number) => new Date(Date.UTC(2026, 0, 1 + (index % 200))).toISOString();
 
 export const customer = (index: number): Customer => ({
@@ -40,7 +40,7 @@ export const customer = (index: number): Customer => ({
 export const many = <Item>(count: number, make: (index: number) => Item) =>
   Array.from({ length: count }, (_, at) => make(at));
 
-/** What no reader can do without: the stored text read, parsed and decrypted once. */
+/** Reads, parses and decrypts the stored text once, which no implementation can avoid. */
 export async function floor(): Promise<void> {
   const openText = aesGcmTextOpener(fromHex((await secureGet('pii_key_v1')) ?? ''));
   for (const row of JSON.parse((await keyValue.get('local_customers')) ?? '[]') as Record<

@@ -13,7 +13,7 @@ import { COUNTIES, customers } from './samples';
 const PHOTOS = 500;
 const CUSTOMERS = 5000;
 const IN_A_ROW = 30;
-/** The last ones, with all earlier camera screens beneath them. */
+/** Only the last photos are measured, when all earlier camera screens are still open beneath. */
 const MEASURED = 5;
 
 /** Half of them today, the others yesterday. */
@@ -32,7 +32,7 @@ function photo(index: number): PhotoRecord {
   };
 }
 
-/** In the page: pictures as large as the camera's, with as much detail. */
+/** Runs in the page. Creates pictures with the size and level of detail of camera photos. */
 async function writePictures(count: number) {
   const canvas = new OffscreenCanvas(1080, 1440);
   const context = canvas.getContext('2d')!;
@@ -51,7 +51,7 @@ async function writePictures(count: number) {
   }
 }
 
-/** Says in the page when the stored records have first been read. */
+/** Runs in the page. Records when the photo records were first read. */
 function noteRecordsRead() {
   const { get } = IDBObjectStore.prototype;
   IDBObjectStore.prototype.get = function (key) {

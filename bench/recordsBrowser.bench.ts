@@ -7,7 +7,8 @@ import { findChromium } from '../scripts/lib/chromium.mjs';
 import { type Figure, median, printFigures } from './figures';
 
 /**
- * The offline list in Chromium, with the browser's own stores: the sources as they are, without the app around them.
+ * Measures the offline customer list in Chromium with the browser's own storage. The source files are loaded
+ * directly, without the rest of the app.
  */
 const RUNS = 3;
 const NO_SQLITE = 'export const openDatabaseAsync = null;';

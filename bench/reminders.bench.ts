@@ -71,7 +71,7 @@ it('reminders and messages', { timeout: 600_000 }, async () => {
   await measure('message centre, the stored messages', 500, shows('数据导出'), () =>
     button('去消息中心').tap(),
   );
-  // The stored ones, then also the app's own notices.
+  // Waits for the stored messages, and then for the app's own notices.
   await page.getByText(/消息中心 \((?!2500)\d{4}\)/).waitFor({ timeout: 120_000 });
   await app.rest();
 

@@ -5,7 +5,7 @@ import type { Customer } from '@/records/base/types';
 export const STATUSES = ['待跟进', '有意向', '我方已签约', '竞品已签约', '无意向', '到期未续约'];
 export const COUNTIES = ['喀什市', '疏勒县', '疏附县', '叶城县', '和田市', '阿克苏市', '阿图什市'];
 
-/** So many hours ago. */
+/** Returns the time `index` hours ago. */
 export const time = (index: number) => new Date(Date.now() - index * 3_600_000).toISOString();
 
 export const customer = (index: number): Customer => ({
@@ -30,7 +30,7 @@ export const customer = (index: number): Customer => ({
 export const customers = (count: number): Customer[] =>
   Array.from({ length: count }, (_, index) => customer(index));
 
-/** Rows of the table `visits` in `customers.db`: four for each of so many customers. */
+/** Returns rows for the table `visits` in `customers.db`, four per customer. */
 export const visits = (customerCount: number) =>
   Array.from({ length: customerCount * 4 }, (_, index) => ({
     id: `local_visit_${index}`,

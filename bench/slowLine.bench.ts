@@ -45,7 +45,7 @@ company.db.transaction(() => {
 });
 for (const index of many(500, (at) => at)) await person.post('/api/v1/leads', { name: `线索 ${index}` });
 
-it('a start on a slow line, and an app that nobody touches', async () => {
+it('start on a slow connection, then traffic of the idle app', async () => {
   const line = await slowLine(BASE, 40 * 1024, 600);
   await signInOnPhone(company, people.wangLei);
   const { page } = await openApp({ apiBase: line.url });

@@ -5,12 +5,12 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 import { onTestFinished } from 'vitest';
 
-/** What takes its turn on the line at once: so all answers under way share it. */
+/** Responses are sent in chunks of this size, so that simultaneous ones share the bandwidth. */
 const PIECE = 8 * 1024;
 
 /**
- * A line to the backend that carries so many bytes a second, whatever is under way, and takes a while for each request.
- * What a browser asks beforehand, and a phone doesn't, passes at once.
+ * Starts a proxy to the backend with a limited total bandwidth and a delay for each request. CORS preflight
+ * requests aren't slowed down, since a phone doesn't send any.
  */
 export async function slowLine(backend: string, bytesPerSecond: number, latencyMs: number) {
   const line = { url: '', down: 0, requests: [] as string[] };

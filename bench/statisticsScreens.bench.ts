@@ -11,7 +11,7 @@ import { customers, STATUSES, visits } from './samples';
 const COUNT = 5000;
 const company = await companyForTests();
 
-it('a ranking', async () => {
+it('ranking on the backend', async () => {
   const { db, time } = company;
   const owners = [people.wangLei, people.liNa, people.chenGang, people.sunTao, people.wuJing];
   db.transaction(() => {
@@ -37,14 +37,14 @@ it('a ranking', async () => {
   ]);
 });
 
-it('the eleven cards', async () => {
+it('detailed customer statistics', async () => {
   await signInOffline();
   await saveLocalCustomers(customers(COUNT));
   const app = await openApp();
   const { page } = app;
   await app.fillTable('customers.db', 'visits', visits(COUNT));
   const entry = page.getByText('客户状态与类型统计');
-  // A table filled from outside gets its indexes when the app first opens it, which no user waits for.
+  // The first opening adds the indexes that the prefilled table lacks. Users never wait for that.
   await app.start('/customer-stats', page.getByText('总计'));
   // Once the tab shows its figures the data is read, and kept for the cards.
   await app.start('/stats', page.getByText(/共 [1-9]\d* 个客户/));

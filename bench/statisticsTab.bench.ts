@@ -26,7 +26,7 @@ it('statistics tab', async () => {
   await saveLocalCustomers(customers(CUSTOMERS));
   const app = await openApp();
   const { page } = app;
-  // As for a user. Without it the text is copied from a field, and laying that out is all that is measured.
+  // Without this permission the app copies the text from a field, whose layout would dominate the measurement.
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const rows = visits(CUSTOMERS).map((visit, index) => ({
     ...visit,
@@ -34,7 +34,8 @@ it('statistics tab', async () => {
   }));
   await app.fillTable('customers.db', 'visits', rows);
   await app.fillTable('local_outcall.db', 'outcall_customers', leads);
-  // The stores complete their tables at the first opening, which on a busy disk outlasts their patience.
+  // The stores migrate their tables on the first opening. On a busy disk this exceeds their timeout, so the tab
+  // is refreshed until it shows the data.
   await page.goto('/stats');
   while (!(await page.getByText(`共 ${VISITED_THIS_MONTH} 个客户`).isVisible())) {
     await page.getByRole('button', { name: '刷新' }).tap({ timeout: 120_000 });

@@ -54,7 +54,7 @@ const shows = (text: string) => `document.body.textContent.includes(${JSON.strin
 const lastAnswer = (path: string) =>
   `performance.getEntriesByType('resource').findLast(({ name }) => name.includes('${path}')).responseEnd`;
 
-it('in Node.js', async () => {
+it('user search and data wipe in Node.js', async () => {
   const asAdmin = company.as(people.admin);
   const fill = async () => {
     await signInOffline();
@@ -84,7 +84,7 @@ it('in Node.js', async () => {
   ]);
 });
 
-it('in the browser', async () => {
+it('profile, settings and administration in the browser', async () => {
   await signInOnPhone(company, people.admin);
   const app = await openApp({ apiBase: BASE });
   const { page } = app;

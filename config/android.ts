@@ -12,7 +12,7 @@ import {
 } from 'expo/config-plugins';
 import type { ExpoConfig } from 'expo/config';
 
-/** What the modules of `src/platform` ask the phone for. */
+/** Permissions that the modules of `src/platform` need. */
 export const androidPermissions = [
   'CAMERA',
   'ACCESS_FINE_LOCATION',
@@ -20,19 +20,19 @@ export const androidPermissions = [
   'READ_CALENDAR',
   'WRITE_CALENDAR',
   'POST_NOTIFICATIONS',
-  // Reminders come on the minute; up to Android 12 the first of these counts, from 13 on the second.
+  // For reminders that come on time: the first applies up to Android 12, the second from Android 13 on.
   'SCHEDULE_EXACT_ALARM',
   'USE_EXACT_ALARM',
   'REQUEST_IGNORE_BATTERY_OPTIMIZATIONS',
   'REQUEST_INSTALL_PACKAGES',
 ].map((name) => `android.permission.${name}`);
 
-/** Asked for by packages and the project template, used by nothing here. */
+/** Requested by packages and the project template, but not needed. */
 export const blockedAndroidPermissions = ['RECORD_AUDIO', 'SYSTEM_ALERT_WINDOW'].map(
   (name) => `android.permission.${name}`,
 );
 
-/** Links that are handed to the dialler and the map app. The template has the browser's. */
+/** Link schemes of the dialler and the map app. The template already has those of the browser. */
 export const linkSchemes = ['tel', 'androidamap', 'amapuri'];
 
 export const devicePlugins: NonNullable<ExpoConfig['plugins']> = [
@@ -42,7 +42,7 @@ export const devicePlugins: NonNullable<ExpoConfig['plugins']> = [
   ['expo-media-library', { granularPermissions: ['photo'] }],
 ];
 
-/** Android 9 and later lets a released app reach plain http only when its manifest says so: it does for such a backend. */
+/** Allows plain HTTP for a backend that needs it. By default, Android 9 and later block it in releases. */
 export const withBackend: ConfigPlugin<string> = (config, address) =>
   withAndroidManifest(config, (result) => {
     if (address.startsWith('http:')) {
@@ -52,7 +52,7 @@ export const withBackend: ConfigPlugin<string> = (config, address) =>
     return result;
   });
 
-/** Lets the app see, on Android 11 and later, who takes these links. */
+/** Lets the app see, on Android 11 and later, which apps open these links. */
 export const withLinkedApps: ConfigPlugin = (config) =>
   withAndroidManifest(config, (result) => {
     const { manifest } = result.modResults;
@@ -64,12 +64,15 @@ export const withLinkedApps: ConfigPlugin = (config) =>
     return result;
   });
 
-/** Size and weight of the type and of all that is shown: people change them, and some phones do so to save power. */
+/**
+ * Display settings: the size of everything, and the size and weight of the font. Users change them, and some
+ * phones do so to save power.
+ */
 export const lookChanges = ['density', 'fontScale', 'fontWeightAdjustment'];
 
 /**
- * For a change that is not named here Android closes the app's screen and opens a new one: what stood there is gone, and
- * Expo's camera and gallery refuse to open until the app has been ended.
+ * Keeps the app's screen when these settings change. Android would otherwise close it and open a new one: its
+ * content would be lost, and Expo's camera and gallery would refuse to open until the app is restarted.
  */
 export const withLastingScreen: ConfigPlugin = (config) =>
   withAndroidManifest(config, (result) => {
@@ -80,7 +83,7 @@ export const withLastingScreen: ConfigPlugin = (config) =>
   });
 
 const COPYING_RULES = 'data_extraction_rules';
-/** All places where an app can have files, as Android names them. */
+/** Android's names for all places where an app can store files. */
 const PLACES = ['root', 'file', 'database', 'sharedpref'].flatMap((place) => [place, `device_${place}`]);
 
 const nothingOf = (copying: string) => `  <${copying}>
@@ -88,8 +91,8 @@ ${[...PLACES, 'external'].map((place) => `    <exclude domain="${place}" path=".
   </${copying}>`;
 
 /**
- * From Android 12 on, `allowBackup` keeps the app's data from the cloud alone. What is copied to another phone lacks the
- * key of the encrypted records and could not be read there.
+ * Keeps the app's data from being copied to another phone, which lacks the key of the encrypted records and
+ * couldn't read them. From Android 12 on, `allowBackup` only prevents copies in the cloud.
  */
 export const withoutCopying: ConfigPlugin = (config) =>
   withDangerousMod(
@@ -114,9 +117,9 @@ export const withoutCopying: ConfigPlugin = (config) =>
   );
 
 /**
- * React Native measures a text of no named type in Android's own, and draws it in that which the user has chosen in the
- * phone's settings: where that is wider, "999" loses its last figure. A type with a name serves for both. Without the
- * app's theme it would be the one of the phone's maker.
+ * Gives the font from the phone's settings a name. React Native measures text without a named font in Android's
+ * default font, but draws it in the one that the user has chosen: if that is wider, "999" loses its last digit.
+ * Without the app's theme, it would be the font of the phone's maker.
  */
 export const withSystemFont: ConfigPlugin = (config) =>
   withMainApplication(config, (result) => {
@@ -133,11 +136,11 @@ export const withSystemFont: ConfigPlugin = (config) =>
     return result;
   });
 
-/** What the build takes in place of the template's own. */
+/** Gradle properties that replace those of the template. */
 export const gradleSettings: Readonly<Record<string, string>> = {
   // Those of phones. The others would only make each update larger.
   reactNativeArchitectures: 'armeabi-v7a,arm64-v8a',
-  // With the template's 512 MB for classes a release may end with "Metaspace" while its packages are checked.
+  // With the template's 512 MB of metaspace, a release build may fail while its packages are checked.
   'org.gradle.jvmargs': '-Xmx4g -XX:MaxMetaspaceSize=1g',
 };
 

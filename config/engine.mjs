@@ -1,7 +1,10 @@
-/** What the phone's engine lacks and the types cannot refuse, because browser and Node.js code share them. */
+/**
+ * Lint rules against features that the phone's JavaScript engine lacks. The types can't exclude them, because
+ * browser and Node.js code share them.
+ */
 import globals from 'globals';
 
-/** The names of a browser that React Native and Expo provide as well. */
+/** Browser globals that React Native and Expo also provide. */
 const onThePhone = `
   AbortController AbortSignal Blob FormData Headers Request Response URL URLSearchParams WebSocket XMLHttpRequest fetch
   Intl TextDecoder TextEncoder atob btoa structuredClone console performance queueMicrotask

@@ -1,4 +1,4 @@
-/** The script of a web page, a `*.page.ts`: the text of its default function is all that goes into the page. */
+/** Lint rules for `*.page.ts`, the scripts of web pages, which get only the text of the default function. */
 import globals from 'globals';
 
 const type = 'TSInterfaceDeclaration, TSTypeAliasDeclaration, ExportNamedDeclaration[exportKind="type"]';

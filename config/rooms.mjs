@@ -5,7 +5,7 @@ import { importX } from 'eslint-plugin-import-x';
 /** From the top: each may import only from those after it. */
 const floors = ['app', 'features', 'records', 'core', 'ui', 'platform'];
 
-/** The rooms of each floor, from the top as well, so that no circle can form. A new room takes its place here. */
+/** The rooms of each floor, also from the top, so that imports can't be circular. Add each new room here. */
 const rooms = {
   features:
     'root settings team backup driving statistics leads customers reminders photos maps lookup accounts',
@@ -64,7 +64,7 @@ const devicePackages = [
   '@noble/*',
 ];
 
-/** Whatever stands in no room could import anything. */
+/** Rejects folders that aren't listed here: without a place, they could import anything. */
 const unplaced = {
   files: ['src/*/**'],
   ignores: [
@@ -93,7 +93,7 @@ export const roomRules = [
     },
   },
   {
-    // A test may set the stage with any room of its floor, and look behind doors.
+    // Tests may import from all rooms of their floor, including internal modules.
     files: ['src/**/*.test.ts', 'src/**/testing.ts'],
     rules: { 'import-x/no-restricted-paths': ['error', { zones: floorZones }] },
   },

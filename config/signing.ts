@@ -10,10 +10,10 @@ export const signingVariables = {
 
 const settings = (...names: string[]) => names.map((name) => `EXPO_PUBLIC_${name}`);
 
-/** `src/config.ts` has defaults for them that lead to the phone itself, where nobody answers. */
+/** Settings that a release needs: their defaults lead to the phone itself, where no service runs. */
 export const releaseSettings = {
   always: settings('API_BASE'),
-  /** As long as no stand-in answers for outside services. */
+  /** Needed unless a stand-in replaces the third-party services. */
   outside: settings(
     'AMAP_SERVICE_BASE',
     'AMAP_SERVICE_KEY',
@@ -21,7 +21,7 @@ export const releaseSettings = {
     'AMAP_WEB_KEY',
     'AMAP_SECURITY_CODE',
   ),
-  /** The same, but the app is of use without them. */
+  /** The same, but optional: without them, only the company lookup doesn't work. */
   lookups: settings(
     'LLM_ENDPOINT',
     'DEEPSEEK_ENDPOINT',

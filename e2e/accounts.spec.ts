@@ -9,7 +9,7 @@ const phoneField = (page: Page) => page.getByPlaceholder('请输入手机号');
 const passwordField = (page: Page) => page.getByPlaceholder('请输入密码');
 const tabs = (page: Page) => page.getByRole('tab');
 
-/** Drags what lies at the left end of the view, as a hand does. */
+/** Drags the handle at the left end of a view, at the speed of a human. */
 async function drag(page: Page, view: Locator, distance: number, durationMs = 400) {
   const { x, y, height } = (await view.boundingBox())!;
   const [from, level] = [x + 20, y + height / 2];
@@ -27,7 +27,7 @@ async function type(page: Page, phone: string, password: string) {
   await passwordField(page).fill(password);
 }
 
-test('a drawn slider signs in, and the next time a finger fills in the password', async ({
+test('signs in with the slider, and next time fills in the password by fingerprint', async ({
   page,
   openApp,
   shot,
@@ -59,7 +59,7 @@ test('a drawn slider signs in, and the next time a finger fills in the password'
   await expect(tabs(page)).toHaveCount(3);
 });
 
-test('a puzzle piece on its gap signs in, but not one that was thrown there', async ({
+test('signs in with the puzzle, but not after a drag that is too fast or misses the gap', async ({
   page,
   openApp,
   company,
@@ -90,7 +90,7 @@ test('a puzzle piece on its gap signs in, but not one that was thrown there', as
   await expect(tabs(page)).toHaveCount(3);
 });
 
-test('an SMS code signs in', async ({ page, openApp, company, shot }) => {
+test('signs in with an SMS code', async ({ page, openApp, company, shot }) => {
   company.setSetting('captcha', { sms: true });
   await openApp({ at: '/network-login' });
   await type(page, people.wangLei, DEFAULT_PASSWORD);
@@ -105,7 +105,7 @@ test('an SMS code signs in', async ({ page, openApp, company, shot }) => {
   await expect(tabs(page)).toHaveCount(3);
 });
 
-test('a new account waits for its review, then signs in', async ({ page, openApp, company, shot }) => {
+test('a newly registered account signs in once it is approved', async ({ page, openApp, company, shot }) => {
   const phone = '13712345678';
   company.setSetting('register_review', true);
   await openApp({ at: '/network-login' });
@@ -130,7 +130,7 @@ test('a new account waits for its review, then signs in', async ({ page, openApp
   await expect(tabs(page)).toHaveCount(3);
 });
 
-test('a forgotten password: one-time password, a new one, the real name, the app', async ({
+test('resets a forgotten password, then asks for a new one and the real name', async ({
   page,
   openApp,
   company,
@@ -160,7 +160,7 @@ test('a forgotten password: one-time password, a new one, the real name, the app
   await press(page, '确认修改');
   await expect(page.getByText('两次输入的新密码不一致')).toBeVisible();
   await page.getByPlaceholder('请再次输入新密码').fill(NEW_PASSWORD);
-  // No hand is so fast: a button lets no second press through right after the first.
+  // A button ignores a second press right after the first.
   await page.waitForTimeout(200);
   await press(page, '确认修改');
 
@@ -176,7 +176,7 @@ test('a forgotten password: one-time password, a new one, the real name, the app
   await expect(tabs(page)).toHaveCount(3);
 });
 
-test('the offline edition asks for the real name once, and the editions change places', async ({
+test('signs in to the offline edition, and stays signed in when switching editions', async ({
   page,
   openApp,
   company,
@@ -208,7 +208,12 @@ test('the offline edition asks for the real name once, and the editions change p
   await expect(tabs(page)).toHaveCount(3);
 });
 
-test('a newer version is announced before the sign-in', async ({ page, openApp, company, shot }) => {
+test('the sign-in screen announces a newer version and opens its download', async ({
+  page,
+  openApp,
+  company,
+  shot,
+}) => {
   company.publishVersion({
     version: '9.0.0',
     code: 900,
@@ -224,7 +229,7 @@ test('a newer version is announced before the sign-in', async ({ page, openApp, 
     .toEqual([expect.stringContaining(`${company.url}/uploads/`)]);
 });
 
-test('another phone number finds an empty phone', async ({ page, openApp, shot }) => {
+test('changing the phone number wipes the offline data', async ({ page, openApp, shot }) => {
   await openApp({
     edition: 'offline',
     signedInAs: '13800000001',

@@ -1,4 +1,4 @@
-/** The roads run through the build that `npm start` serves, made anew when its sources have changed. */
+/** Prepares the build for the tests, the same that `npm start` serves. Rebuilds it after changes. */
 export default async function buildApp(): Promise<void> {
   const { ensureWebBuild } = await import('../scripts/lib/project.mjs');
   await ensureWebBuild();

@@ -8,7 +8,7 @@ const contract = pdf('购售电合同（2027 年度，含补充协议）.pdf');
 
 const holdPhoto = (page: Page, name: string) => pressLong(page.getByRole('img', { name }).first());
 
-/** A customer of the offline edition with everything that can be long. */
+/** A customer of the offline edition with long texts in every field that allows them. */
 const onPhone = {
   id: 'local_1',
   shop_sign_name: '喀什地区莎车县丝路国际商贸物流园（一期）综合服务中心',
@@ -80,7 +80,7 @@ for (const { edition, signedInAs, id, name } of editions) {
   });
 }
 
-test('a customer is called, found on the map and reminded of by the phone', async ({
+test('calls a customer, starts navigation, and adds and deletes the calendar event', async ({
   page,
   openApp,
   shot,
@@ -112,7 +112,7 @@ test('a customer is called, found on the map and reminded of by the phone', asyn
   expect(await page.evaluate(() => globalThis.__device.calendar.events())).toEqual([]);
 });
 
-test('a customer of another group is neither called nor visited, and an unknown one is none', async ({
+test('offers no call or visit for a customer out of scope, and reports an unknown customer', async ({
   page,
   openApp,
   shot,

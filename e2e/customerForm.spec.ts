@@ -71,12 +71,12 @@ for (const edition of ['offline', 'network'] as const) {
   });
 }
 
-test('a draft is kept, finished and left without a question', async ({ page, openApp, shot }) => {
+test('saves an unfinished customer as a draft, then completes it', async ({ page, openApp, shot }) => {
   await openApp({ edition: 'offline', signedInAs: people.wangLei, at: '/customer-create' });
   await field(page, '门头对外名称').fill('昆仑饭店');
   await choose(page, '客户状态', '我方已签约');
   await field(page, '峰段价格').fill('0.41');
-  // The choice that stands there already changes nothing.
+  // Choosing the current value again changes nothing.
   await choose(page, '客户状态', '我方已签约');
   await expect(field(page, '峰段价格')).toHaveValue('0.41');
   await page.keyboard.press('Escape');
@@ -98,7 +98,12 @@ test('a draft is kept, finished and left without a question', async ({ page, ope
   expect(await storedCustomers(page)).toMatchObject([{ id: draft.id, status: '待跟进', isDraft: false }]);
 });
 
-test('a lead becomes a customer while the network is gone', async ({ page, openApp, company, shot }) => {
+test('converts a lead to a customer offline, and uploads it after reconnecting', async ({
+  page,
+  openApp,
+  company,
+  shot,
+}) => {
   const caller = company.as(people.wangLei);
   const { data: lead } = await caller.post('/api/v1/leads', { name: '帕米尔面粉厂', phone: '13700137000' });
   await openApp({ signedInAs: people.wangLei, at: `/customer-create?convertFrom=${lead.id}` });
@@ -117,7 +122,7 @@ test('a lead becomes a customer while the network is gone', async ({ page, openA
     .toEqual(expect.any(String));
 });
 
-test('a customer that cannot be read is not written over', async ({ page, openApp, company, shot }) => {
+test("disables saving while the customer can't be loaded", async ({ page, openApp, company, shot }) => {
   const { data } = await company
     .as(people.wangLei)
     .post('/api/v1/customers', { shopSignName: '喀喇昆仑宾馆' });
@@ -132,7 +137,7 @@ test('a customer that cannot be read is not written over', async ({ page, openAp
   await expect(field(page, '门头对外名称')).toHaveValue('喀喇昆仑宾馆');
 });
 
-test('a note finds room below many former visits', async ({ page, openApp, company }) => {
+test('accepts more text in a visit note that is already long', async ({ page, openApp, company }) => {
   const caller = company.as(people.wangLei);
   const { data } = await caller.post('/api/v1/customers', { shopSignName: '喀喇昆仑宾馆' });
   const visit = { customer_id: data.id, type: '实地拜访', content: '约好下周再来。'.repeat(80) };
@@ -145,7 +150,7 @@ test('a note finds room below many former visits', async ({ page, openApp, compa
   await expect(note).toHaveValue(/老板出差$/);
 });
 
-test('a session that ends leaves what was typed as a draft', async ({ page, openApp, company }) => {
+test('keeps an unsaved customer as a draft when the session ends', async ({ page, openApp, company }) => {
   await openApp({ signedInAs: people.wangLei, at: '/customer-create' });
   await field(page, '门头对外名称').fill('慕士塔格茶馆');
   company.revokeSessions(people.wangLei);

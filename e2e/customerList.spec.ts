@@ -10,7 +10,7 @@ const day = (days: number) => {
 };
 const moment = (days: number) => `${day(days)}T08:00:00+08:00`;
 
-/** Each is found by filters of its own. */
+/** Test customers, each matched by different filters. */
 const HOTEL = '试点天山酒店';
 const FACTORY = '试点昆仑工厂';
 const DINER = '试点丝路餐厅';
@@ -55,7 +55,7 @@ const onPhone = (list: object[]) =>
     ...fields,
   }));
 
-/** As many customers, the newest first. */
+/** Returns this many customers, newest first. */
 const many = (length: number) =>
   onPhone(
     Array.from({ length }, (_, index) => ({ shop_sign_name: `客户${index}`, updatedAt: moment(-index) })),
@@ -111,10 +111,10 @@ async function search(page: Page, keyword: string) {
   await press(page, '搜索');
 }
 
-/** With a finger, from the middle of the list. */
+/** Drags the list with a finger, starting in its middle. */
 async function drag(page: Page, { x = 0, y = 0 }) {
   await expect(card(page).first()).toBeInViewport();
-  // It may still be gliding to its top.
+  // The list may still be scrolling to its top.
   await page.waitForTimeout(500);
   const devtools = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', part?: number) =>
@@ -130,7 +130,7 @@ async function drag(page: Page, { x = 0, y = 0 }) {
   await touch('touchEnd');
 }
 
-/** Dropdowns with a value and the one customer of ours that it finds. */
+/** Dropdown values, each with the only test customer that it matches. */
 const FILTERS: readonly [filter: string, value: string, found: string][] = [
   ['状态类型', '我方已签约', FACTORY],
   ['经营类型', '餐厅', DINER],
@@ -199,7 +199,7 @@ for (const edition of ['offline', 'network'] as const) {
   });
 }
 
-test('pages turn by button, number and finger', async ({ page, openApp }) => {
+test('turns pages by button, page number and swipe', async ({ page, openApp }) => {
   await openApp({ edition: 'offline', signedInAs: people.wangLei, customers: many(45) });
   await expect(card(page)).toHaveCount(20);
   await press(page, '下一页');
@@ -226,7 +226,7 @@ test('pages turn by button, number and finger', async ({ page, openApp }) => {
   await expect(card(page).first()).toHaveAccessibleName('客户40');
 });
 
-test('customers are marked and deleted in a batch, and refusals are told', async ({
+test("deletes selected customers in a batch, and reports how many couldn't be deleted", async ({
   page,
   company,
   openApp,
@@ -262,7 +262,7 @@ test('customers are marked and deleted in a batch, and refusals are told', async
   await expect(page.getByRole('searchbox')).toHaveValue('试点');
 });
 
-test('who may not delete is told so, and the customer stays', async ({ page, openApp }) => {
+test('reports a deletion without permission and keeps the customer', async ({ page, openApp }) => {
   await openApp({ signedInAs: people.liNa });
   const first = card(page).first();
   const name = await first.getAttribute('aria-label');
@@ -273,7 +273,7 @@ test('who may not delete is told so, and the customer stays', async ({ page, ope
   await expect(card(page, name!)).toBeVisible();
 });
 
-test('a card calls, copies, shows the way and opens', async ({ page, openApp }) => {
+test('calls, navigates to, copies and opens a customer from its card', async ({ page, openApp }) => {
   const draft = { id: 'draft_1', shop_sign_name: '没填完', status: '暂存', isDraft: true };
   await openApp({
     edition: 'offline',
@@ -307,7 +307,7 @@ test('a card calls, copies, shows the way and opens', async ({ page, openApp }) 
   await expect(page).toHaveURL(/\/customer-detail/);
 });
 
-test("a visit that is noted from the card of unfinished changes is their customer's, and they stay", async ({
+test("saves a visit from a draft's card to the customer itself, and keeps the draft", async ({
   page,
   company,
   openApp,
@@ -332,7 +332,7 @@ test("a visit that is noted from the card of unfinished changes is their custome
   await expect(cards).toHaveCount(2);
 });
 
-test('whatever leads to a new draft of the network edition opens its form', async ({ page, openApp }) => {
+test('network: the detail link of a new draft opens its form', async ({ page, openApp }) => {
   await openApp({ signedInAs: people.wangLei, at: '/customer-create' });
   await page.getByLabel('门头对外名称').fill('昆仑饭店');
   await press(page, '暂存');
@@ -342,10 +342,7 @@ test('whatever leads to a new draft of the network edition opens its form', asyn
   await expect(page.getByLabel('门头对外名称')).toHaveValue('昆仑饭店');
 });
 
-test('a customer made elsewhere shows on return, at the place where the list was left', async ({
-  page,
-  openApp,
-}) => {
+test('shows a new customer on return, and keeps the scroll position', async ({ page, openApp }) => {
   await openApp({ edition: 'offline', signedInAs: people.wangLei, customers: many(20) });
   await expect(card(page)).toHaveCount(20);
   await card(page, '客户10').scrollIntoViewIfNeeded();
@@ -357,7 +354,7 @@ test('a customer made elsewhere shows on return, at the place where the list was
   await expect(card(page, '客户9')).toBeInViewport();
 });
 
-test('with the network gone in the middle the customers stay, and those made since are among them', async ({
+test('keeps showing all customers offline, and adds new ones after reconnecting', async ({
   page,
   company,
   openApp,
@@ -382,7 +379,7 @@ test('with the network gone in the middle the customers stay, and those made sin
   await expect(card(page, '网络恢复后的客户')).toBeVisible();
 });
 
-test('a list that cannot be loaded says so and can be tried again', async ({ page, company, openApp }) => {
+test('reports a list that fails to load, and loads it on retry', async ({ page, company, openApp }) => {
   company.faults.answer('GET /api/v1/customers', 500);
   const entries = { filter_global: JSON.stringify({ keyword: '喀什' }) };
   await openApp({ signedInAs: people.wangLei, entries });
@@ -395,7 +392,7 @@ test('a list that cannot be loaded says so and can be tried again', async ({ pag
   await expect(page.getByRole('searchbox')).toHaveValue('还没输完');
 });
 
-test('a search is not swallowed by one that still loads', async ({ page, company, openApp }) => {
+test('shows the latest search while an earlier one is still loading', async ({ page, company, openApp }) => {
   await fillBackend(company);
   await openApp({ signedInAs: people.wangLei });
   await expect(card(page, HOTEL)).toBeVisible();
@@ -406,7 +403,7 @@ test('a search is not swallowed by one that still loads', async ({ page, company
   release();
 });
 
-test('a list that began without network says that it is not whole, until what waited was sent', async ({
+test('marks the list as incomplete until the backend answers and pending customers are sent', async ({
   page,
   company,
   openApp,
@@ -421,7 +418,7 @@ test('a list that began without network says that it is not whole, until what wa
     tries: 0,
   };
   let hasNetwork = false;
-  // What may have been sent before is looked for by its name first.
+  // Allows searches by keyword: before sending a pending customer again, the app searches for its name.
   company.faults.refuse(
     ({ method, path, query }) =>
       !hasNetwork && method === 'GET' && path === '/api/v1/customers' && !query.keyword,

@@ -3,7 +3,7 @@ import { expect, expectMessage, pickFiles, press, pressLong, test } from './fixt
 
 const csv = (text: string) => ({ name: '名单.csv', mimeType: 'text/csv', buffer: Buffer.from(text) });
 
-test('an import goes to the chosen owner, and the workbook library comes with the first export', async ({
+test('imports customers for the chosen owner, and loads the spreadsheet library on first export', async ({
   page,
   company,
   openApp,
@@ -18,7 +18,7 @@ test('an import goes to the chosen owner, and the workbook library comes with th
   const { data } = await company.as(people.wangLei).get('/api/v1/customers?keyword=表格酒店');
   expect(data).toMatchObject({ customers: [{ ownerUserId: people.wangLei, contactPhone: '13800000000' }] });
 
-  // Whoever has mended prices in the list must not think that they are in.
+  // Users who corrected prices in the spreadsheet must be told that these weren't imported.
   await pickFiles(page, '导入', csv('门头名称,电话,合同价格\n表格酒店,13800000000,0.42'));
   await press(page, '指定用户名下');
   await press(page, /^王磊/);
@@ -32,7 +32,11 @@ test('an import goes to the chosen owner, and the workbook library comes with th
   await expectMessage(page, '简约导出成功');
 });
 
-test('what cannot be read is not shown as none', async ({ page, company, openApp }) => {
+test("shows an error, not an empty result, when customers can't be loaded", async ({
+  page,
+  company,
+  openApp,
+}) => {
   company.faults.refuse(/customer/);
   await openApp({ signedInAs: people.wangLei, at: '/customer-merge' });
   await expect(page.getByText('加载重复客户失败')).toBeVisible();
@@ -50,7 +54,7 @@ test('what cannot be read is not shown as none', async ({ page, company, openApp
   await expect(page.getByText('已签三年合同，请勿重复签约')).toBeVisible();
 });
 
-test('the backup reminder comes again until it is declined', async ({ page, openApp }) => {
+test('repeats the backup reminder until it is declined', async ({ page, openApp }) => {
   const entries = { '@last_backup_time': new Date(Date.now() - 15.5 * 86_400_000).toISOString() };
   const customers = [{ id: 'local_1', shop_sign_name: '天山酒店' }];
   await openApp({ edition: 'offline', signedInAs: '13800138000', customers, entries });

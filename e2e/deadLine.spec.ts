@@ -1,7 +1,7 @@
 import { people } from '../server/company/seed/people';
 import { expect, test } from './fixtures';
 
-test('a listed customer opens on a line that never answers, and follows the answer when it comes', async ({
+test("opens a cached customer while the backend doesn't answer, then shows the new data", async ({
   page,
   company,
   openApp,
@@ -23,12 +23,7 @@ test('a listed customer opens on a line that never answers, and follows the answ
   await expect(held).toBeHidden();
 });
 
-test('a visit can be written once its customer is known, never over a guess', async ({
-  page,
-  company,
-  openApp,
-  shot,
-}) => {
+test('shows the visit form only once its customer has loaded', async ({ page, company, openApp, shot }) => {
   const fields = { shopSignName: '戈壁旅馆', customerStatus: '我方已签约', contractDate: '2025-03-04' };
   const { data } = await company.as(people.wangLei).post('/api/v1/customers', fields);
   company.faults.refuse(/./);

@@ -8,13 +8,13 @@ const selector = (page: Page) => page.getByRole('dialog');
 const scope = (page: Page, name: string) => selector(page).getByRole('button', { name });
 const rows = (page: Page) => selector(page).getByRole('checkbox');
 
-/** The list is there, and the button over it. */
+/** Waits until the list and its filter button are visible. */
 async function ready(page: Page) {
   await expect(page.getByText(/^(录入人: .*|暂无客户数据)$/).first()).toBeVisible();
   await expect(filterButton(page)).toBeVisible();
 }
 
-/** A button that has made itself small takes a second tap. */
+/** Opens the filter. A minimized button needs a second tap. */
 async function openSelector(page: Page) {
   await expect(async () => {
     await filterButton(page).tap();
@@ -27,7 +27,7 @@ const place = async (page: Page) => {
   return box && { x: box.x, y: box.y };
 };
 
-test('the filter button is dragged to a side, stays there and makes itself small', async ({
+test('the filter button snaps to the side, shrinks and keeps its place after a restart', async ({
   page,
   openApp,
   shot,
@@ -84,7 +84,7 @@ for (const { who, phone, scopes, persons, offered } of [
   });
 }
 
-test('a choice holds on every page until it is reset', async ({ page, openApp }) => {
+test('keeps the chosen people on other tabs until the filter is reset', async ({ page, openApp }) => {
   await openApp({ signedInAs: people.admin, at: '/network' });
   await ready(page);
   await openSelector(page);
@@ -106,7 +106,7 @@ test('a choice holds on every page until it is reset', async ({ page, openApp })
   await expect(filterButton(page)).toHaveAccessibleName(/全部人员/);
 });
 
-test('offline it offers the people of the phone, and a banner says so until it is closed', async ({
+test('offline: lists the people known on the phone, and shows a banner until it is closed', async ({
   page,
   openApp,
   shot,
@@ -124,7 +124,7 @@ test('offline it offers the people of the phone, and a banner says so until it i
   await expect(page.getByText('离线模式')).toBeHidden();
 });
 
-test('the list shows the scope that the button names, and a touch leaves the selector open', async ({
+test('the list shows the scope named on the filter button, and follows a new choice', async ({
   page,
   openApp,
 }) => {

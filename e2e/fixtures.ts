@@ -14,9 +14,9 @@ const RESULTS = path.join(__dirname, '.results');
 interface Fixtures {
   /** The folder of the build that is served. */
   build: string;
-  /** The backend that the app talks to: seeded, its clock and its failures in the test's hands. */
+  /** The backend with demo data. Tests control its clock and can simulate errors. */
   company: TestCompany;
-  /** The services of others: maps, registries, language models. */
+  /** Simulated external services: maps, registries, language models. */
   outside: Awaited<ReturnType<typeof startOutside>>;
   /** Opens the app as if it had been used before. */
   openApp(state?: AppState): Promise<void>;
@@ -24,7 +24,7 @@ interface Fixtures {
   shot(name: string): Promise<void>;
 }
 
-/** What the fixture `openApp` does, for the page of a further phone. */
+/** Does the same as the fixture `openApp`, for the page of another phone. */
 export async function openAppIn(page: Page, company: TestCompany, state: AppState = {}) {
   await page.goto('/nowhere');
   await page.waitForFunction(() => globalThis.__device?.session);
@@ -37,7 +37,7 @@ export const test = base.extend<Fixtures>({
 
   company: async ({}, provide) => {
     const company = await startCompany({ env: PAGE_SETTINGS });
-    // Else every start begins behind the lock; its own tests switch it on.
+    // Otherwise every start would show the lock screen. Its own tests turn it on.
     company.setSetting('app_lock_enabled', false);
     await provide(company);
     await company.stop();
@@ -91,7 +91,7 @@ type Point = { x: number; y: number };
 
 const REST_MS = 150;
 
-/** One finger on the screen, for what is more than a tap. */
+/** Puts a finger on the screen, for gestures other than taps. */
 export async function touchDown(page: Page, from: Point) {
   const screen = await page.context().newCDPSession(page);
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...touchPoints: Point[]) =>
@@ -106,12 +106,12 @@ export async function touchDown(page: Page, from: Point) {
       }
     },
     async lift() {
-      // It comes to rest first: after a fling the next tap would only stop that.
+      // Rests before lifting, since after a fling the next tap would only stop the scrolling.
       await page.waitForTimeout(REST_MS);
       await send('touchEnd');
       await screen.detach();
     },
-    /** As if it had never touched anything. */
+    /** Cancels the touch, as if it had never happened. */
     async takeBack() {
       await send('touchCancel');
       await screen.detach();
@@ -119,7 +119,7 @@ export async function touchDown(page: Page, from: Point) {
   };
 }
 
-/** Of the next touch: nobody else feels one that misses the view. */
+/** Checks the next touch, and hides it from the app if it misses the view. */
 const heedTouch = (view: Element) => {
   const heed = (event: TouchEvent) => {
     const isMet = view.contains(event.target as Node);
@@ -130,8 +130,8 @@ const heedTouch = (view: Element) => {
 };
 
 /**
- * Puts a finger on a view once it can be touched: near its upper left corner, clear of a card's own buttons. Again
- * when the view has moved away meanwhile, as the cards of a list do while answers arrive.
+ * Puts a finger near the upper left corner of a view, away from a card's own buttons. Tries again if the view
+ * has moved in the meantime, as cards of a list do while data is loading.
  */
 async function touchView(view: Locator) {
   const position = { x: 16, y: 16 };
@@ -151,7 +151,7 @@ const LONG_PRESS_MS = 700;
 export async function pressLong(view: Locator) {
   const page = view.page();
   const { finger } = await touchView(view);
-  // By the page's own timers, which a busy machine holds up like that of the press.
+  // Uses the page's timers, since a busy machine delays them as much as the app's long-press timer.
   await page.evaluate((time) => new Promise((resolve) => setTimeout(resolve, time)), LONG_PRESS_MS);
   await finger.lift();
 }
@@ -163,15 +163,15 @@ export async function drag(view: Locator, by: Partial<Point>) {
   await finger.lift();
 }
 
-/** A message in the way: its text, and away with it. */
+/** Waits for a message with this text and closes it. */
 export async function expectMessage(page: Page, text: string) {
   await expect(page.getByRole('dialog').last()).toContainText(text);
   await press(page, '确定');
-  // By its attribute: while it fades it has no role any more, but still takes the touches.
+  // Found by its attribute, since a closing dialog no longer has an accessible role but still receives touches.
   await expect(page.locator('[role="dialog"]').filter({ hasText: text })).toHaveCount(0);
 }
 
-/** Gives files to the phone's own dialog, which a button opens. */
+/** Presses a button that opens the file picker, and selects these files. */
 export async function pickFiles(
   page: Page,
   button: string | Locator,
@@ -190,7 +190,7 @@ export async function choose(page: Page, label: string, value: string) {
   await page.getByRole('radio', { name: value, exact: true }).tap();
 }
 
-/** What every customer needs, as a salesperson enters it. */
+/** Fills in the required fields of a customer. */
 export async function fillInCustomer(page: Page, name: string) {
   await field(page, '门头对外名称').fill(name);
   await choose(page, '经营类型', '酒店');

@@ -14,7 +14,7 @@ for (const { edition, signedInAs } of [
   });
 }
 
-test('the offline frame sends who is not signed in to the sign-in', async ({ page, openApp }) => {
+test('offline: redirects to the sign-in when nobody is signed in', async ({ page, openApp }) => {
   await openApp({ edition: 'offline', at: '/stats' });
   await expect(page).toHaveURL(/\/offline-login/);
 });
@@ -40,7 +40,7 @@ for (const { who, signedInAs, at, leadsTo } of [
   });
 }
 
-test('the network stack also checks steps to screens above it', async ({ page, openApp }) => {
+test('network: a forced password change also blocks screens outside the tabs', async ({ page, openApp }) => {
   await openApp({ signedInAs: '13900000005' });
   await page
     .getByRole('article')

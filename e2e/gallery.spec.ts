@@ -4,7 +4,7 @@ import { expect, test } from './fixtures';
 
 const BUILD_MS = 300_000;
 
-// One after the other, so that the build with the gallery is made once.
+// Runs the tests one after another, so that the gallery is only built once.
 test.describe.configure({ mode: 'default' });
 const project = () => import('../scripts/lib/project.mjs');
 test.beforeAll(async () => {
@@ -14,7 +14,7 @@ test.beforeAll(async () => {
 test.use({ build: async ({}, provide) => provide((await project()).galleryFolder) });
 test.beforeEach(({ openApp }) => openApp({ at: '/dev-gallery' }));
 
-/** The gallery holds every picker as forms and filter bars use it. */
+/** Opens a page of the gallery, which shows every picker as used in forms and filter bars. */
 async function openSamples(page: Page, name: string) {
   await page.getByRole('tab', { name }).tap();
 }
@@ -26,7 +26,10 @@ test.describe('pickers', () => {
 
   const option = (page: Page, name: string) => page.getByRole('radio', { name, exact: true });
 
-  test('a dropdown filters, shows that it does, and opens where there is room', async ({ page, shot }) => {
+  test('a dropdown shows its choice, and its search results stay above the keyboard', async ({
+    page,
+    shot,
+  }) => {
     await openSamples(page, '选择');
     const filter = page.getByRole('button', { name: '全部状态', exact: true });
     await filter.tap();
@@ -55,7 +58,7 @@ test.describe('pickers', () => {
     await expect(page.getByRole('button', { name: '负责人 王磊0' })).toBeVisible();
   });
 
-  test('a range asks for its start and, not before that, for its end', async ({ page, shot }) => {
+  test("a date range asks for the start, then for an end that isn't earlier", async ({ page, shot }) => {
     await openSamples(page, '选择');
     await page.getByRole('button', { name: /^时间范围/ }).tap();
     const field = page.getByLabel('日期', { exact: true });
@@ -74,7 +77,7 @@ test.describe('pickers', () => {
     await expect(page.getByRole('button', { name: '时间范围 3月5日 至 3月9日' })).toBeVisible();
   });
 
-  test('a region is chosen in two taps or typed, and the ones chosen most come first', async ({
+  test('a region is picked from the list or typed, and frequently chosen ones come first', async ({
     page,
     shot,
   }) => {
@@ -104,7 +107,7 @@ test.describe('pickers', () => {
     await expect(field).toHaveAccessibleName('所属地区 克州');
   });
 
-  test('quick notes fill the field, remember the user’s own and learn what is used', async ({
+  test('quick notes fill the field, keep custom templates and promote frequent ones', async ({
     page,
     shot,
   }) => {
@@ -184,7 +187,10 @@ test.describe('viewers', () => {
 
   test.beforeEach(({ page }) => openSamples(page, '图片'));
 
-  test('a photo is pinched larger, tapped back, and left by the back button', async ({ page, shot }) => {
+  test('a photo zooms by pinch, resets by double tap and closes with the back button', async ({
+    page,
+    shot,
+  }) => {
     await page.getByRole('button', { name: '照片', exact: true }).tap();
     const whole = page.getByText('双指捏合放大 · 双击还原');
     await expect(whole).toBeVisible();
@@ -197,8 +203,8 @@ test.describe('viewers', () => {
     await expect(whole).toHaveCount(0);
   });
 
-  test('photos are swiped through, but not while one is zoomed', async ({ page, shot }) => {
-    /** The pager has come to rest on the photo with this title. */
+  test('photos are changed by swiping, but not while zoomed in', async ({ page, shot }) => {
+    /** Waits until the pager has stopped at the photo with this title. */
     const rests = (title: string) =>
       expect(async () => {
         const photo = page.locator(`[role=dialog] img[src*="${encodeURIComponent(`${title}</text>`)}"]`);

@@ -4,14 +4,14 @@ import { expect, test } from './fixtures';
 
 const PHONE = '13900000005';
 
-/** The app asks the backend whenever it comes back to the foreground. */
+/** Moves the app to the background and back, after which it sends a request to the backend. */
 const comeBack = (page: Page) =>
   page.evaluate(() => {
     globalThis.__device.appState.set('background');
     globalThis.__device.appState.set('active');
   });
 
-test.describe('a session that the company ends', () => {
+test.describe('session ended by the backend', () => {
   for (const { title, end } of [
     { title: '已被强制下线', end: 'revoke' },
     { title: '账号已被禁用', end: 'disable' },
@@ -33,10 +33,10 @@ test.describe('a session that the company ends', () => {
   }
 });
 
-test.describe('position and opening', () => {
+test.describe('position and app start', () => {
   test.use({ geolocation: { latitude: 39.4677, longitude: 75.9938 }, permissions: ['geolocation'] });
 
-  test('reach the company when the app is opened', async ({ page, openApp, company }) => {
+  test('are reported to the backend when the app opens', async ({ page, openApp, company }) => {
     await openApp({ signedInAs: PHONE });
     await expect(page.getByRole('tab')).toHaveCount(3);
     const bodies = (path: string) =>
@@ -48,10 +48,7 @@ test.describe('position and opening', () => {
   });
 });
 
-test('exports that waited on the phone are reported at the next start, 50 at a time', async ({
-  openApp,
-  company,
-}) => {
+test('reports pending exports at the next start, in batches of 50', async ({ openApp, company }) => {
   const waiting = Array.from({ length: 120 }, (_, count) => ({
     module: '线索客户',
     kind: 'export',
@@ -69,7 +66,7 @@ test('exports that waited on the phone are reported at the next start, 50 at a t
   expect(posts).toHaveLength(3);
 });
 
-test('a forced update signs out, has no way around it, and hands the package to the installer', async ({
+test("a forced update signs out, can't be dismissed, and opens the installer", async ({
   page,
   openApp,
   company,
@@ -111,7 +108,7 @@ test('an optional update is offered once a day', async ({ page, openApp, company
   const asked = () => company.requests.filter(({ path }) => path === '/api/v1/app/check-update').length;
   const before = asked();
   await page.reload();
-  // One question comes from the guard, the other is that of the daily offer.
+  // One request comes from the guard, the other from the daily update offer.
   await expect.poll(asked, { timeout: 20_000 }).toBe(before + 2);
   await page.waitForTimeout(300);
   await expect(page.getByRole('tab')).toHaveCount(3);

@@ -1,12 +1,12 @@
 import type { Page } from '@playwright/test';
 
-/** As far as the app follows the phone's type size. */
+/** Maximum factor by which the app's texts follow the phone's font size. */
 const LARGEST = 1.3;
 
 /**
- * Gives every text that follows the phone's type size the largest one, and answers the words that are then cut or lie
- * outside the screen: those of buttons, chips and tools, the labels of figures, chosen days and times. What people have
- * typed may be cut.
+ * Enlarges all texts that follow the phone's font size, and returns those that are then cut off or outside of
+ * the screen: labels of buttons, chips, tools and numbers, and selected dates and times. Text entered by users
+ * may be cut off.
  */
 export const wordsCutAt = (page: Page, scale = LARGEST): Promise<string[]> =>
   page.evaluate((times) => {
@@ -16,7 +16,7 @@ export const wordsCutAt = (page: Page, scale = LARGEST): Promise<string[]> =>
       '[role=button],[role=link],[role=tab],[role=radio],[role=checkbox],[role=switch],[tabindex="0"]';
     const FIGURE = /^[¥\d][\d.,%:-]*$/;
 
-    /** The app's own text components say whether they follow; nothing of that is left in the page itself. */
+    /** Reads this from the props of the React components, since the page itself doesn't contain it. */
     const follows = (element: Element): boolean => {
       const key = Object.keys(element).find((name) => name.startsWith('__reactFiber$'));
       let fiber = key ? (element as unknown as Record<string, Fiber>)[key]!.return : null;
@@ -46,7 +46,7 @@ export const wordsCutAt = (page: Page, scale = LARGEST): Promise<string[]> =>
 
     const written = texts.filter((text) => text.textContent);
     const among = (box: Element) => written.filter((text) => box.contains(text));
-    /** The only words of what is pressed, or its name with a count or hint beside it. */
+    /** Returns whether the text is the only one in a button, or its name next to a count or hint. */
     const isPressed = (text: HTMLElement) => {
       const pressed = text.closest(PRESSABLE);
       const words = pressed ? among(pressed).length : 0;

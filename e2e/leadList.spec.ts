@@ -62,7 +62,7 @@ for (const edition of ['network', 'offline'] as const) {
   });
 }
 
-test('a double tap saves a note once, though its dialog still fades out', async ({ page, openApp }) => {
+test('a double tap on save adds a note only once', async ({ page, openApp }) => {
   await page.clock.install();
   await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
   await page.getByRole('button', { name: '备注', exact: true }).first().tap();
@@ -78,7 +78,7 @@ test('a double tap saves a note once, though its dialog still fades out', async 
   await expect(page.getByText('1 家 · 1 条')).toBeVisible();
 });
 
-test('a slip of the back button does not throw away what is noted of a call', async ({ page, openApp }) => {
+test('asks before the back button discards a follow-up entry', async ({ page, openApp }) => {
   await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
   const lead = page.getByRole('article').first();
   await lead.tap({ position: { x: 16, y: 16 } });
@@ -92,7 +92,7 @@ test('a slip of the back button does not throw away what is noted of a call', as
   await expect(page.getByText('老板下午三点回电').first()).toBeVisible();
 });
 
-test('nor what was entered of a lead, new or known', async ({ page, openApp }) => {
+test('asks before the back button discards a new or edited lead', async ({ page, openApp }) => {
   await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
   const slip = async () => {
     await page.keyboard.press('Escape');
@@ -114,7 +114,7 @@ test('nor what was entered of a lead, new or known', async ({ page, openApp }) =
   await expect(page.getByText('13800138000').first()).toBeVisible();
 });
 
-test('the back button leads from the lead list to the customers, or to where its user was', async ({
+test('the back button leads from the lead list to the previous screen, or else to the customers', async ({
   page,
   openApp,
 }) => {
@@ -129,7 +129,7 @@ test('the back button leads from the lead list to the customers, or to where its
   await expect(page.getByText('线索客户名单')).toBeVisible();
 });
 
-test('another usage range takes the place of a lead’s exact figure', async ({ page, openApp }) => {
+test("a new usage range replaces a lead's exact usage", async ({ page, openApp }) => {
   await openApp({ edition: 'offline', signedInAs: '13900000005', at: '/outcall-list' });
   await press(page, '新建');
   await field(page, '客户名称').fill('棉纺厂');

@@ -7,7 +7,7 @@ test.use({ geolocation: { latitude: 39.47, longitude: 75.989 }, permissions: ['g
 
 const markersOf = (page: Page) => page.frameLocator('iframe').locator('.tag');
 
-test('a lead with an address alone gets its marker, which follows the view and opens its sheet', async ({
+test("places a lead by its address, hides markers outside the view, and opens a marker's details", async ({
   page,
   openApp,
   outside,
@@ -20,7 +20,7 @@ test('a lead with an address alone gets its marker, which follows the view and o
   await press(page, '确认');
   outside.faults.clear();
   await press(page, '重试');
-  // Far from where the map begins: it is drawn only after the view was fitted.
+  // Far from the map's initial position, so this marker only appears after the view has been fitted.
   const faraway = markersOf(page).filter({ hasText: '光明眼镜店' });
   const found = markersOf(page).filter({ hasText: '华盛汽修厂' });
   await expect(faraway).toHaveCount(1);

@@ -5,7 +5,7 @@ import { expect, test } from './fixtures';
 const PHONE = '13900000005';
 
 const lockTitle = (page: Page) => page.getByRole('heading', { name: '已锁定' });
-/** The phone's own prompt lies over the app. */
+/** Confirms the system's fingerprint prompt. */
 const touchSensor = (page: Page) => page.getByRole('button', { name: '按下指纹' }).tap();
 
 async function leaveFor(page: Page, minutes: number) {
@@ -17,7 +17,7 @@ async function leaveFor(page: Page, minutes: number) {
   }, minutes * 60_000);
 }
 
-test('a cold start is covered by a setting of long ago, without network', async ({
+test('locks the app at startup by the cached setting, without network', async ({
   page,
   openApp,
   company,
@@ -41,7 +41,7 @@ test('a cold start is covered by a setting of long ago, without network', async 
   await expect(page.getByRole('tab')).toHaveCount(3);
 });
 
-test('the lock comes back after a while in the background, and signing out is the other way on', async ({
+test('locks again after five minutes in the background, and allows signing out instead', async ({
   page,
   openApp,
   company,
@@ -62,7 +62,7 @@ test('the lock comes back after a while in the background, and signing out is th
   await expect(lockTitle(page)).toHaveCount(0);
 });
 
-test('who signs out from the lock finds no way back to the screens beneath', async ({ page, openApp }) => {
+test('signing out from the lock leaves no way back to earlier screens', async ({ page, openApp }) => {
   const entries = { app_lock_user_enabled: '1' };
   await openApp({ edition: 'offline', signedInAs: PHONE, entries });
   await touchSensor(page);
@@ -79,7 +79,7 @@ test('who signs out from the lock finds no way back to the screens beneath', asy
   await expect(page).toHaveURL(/\/offline-login/);
 });
 
-test('a phone without an enrolled finger is never locked', async ({ page, openApp, company }) => {
+test('never locks a phone without an enrolled fingerprint', async ({ page, openApp, company }) => {
   company.setSetting('app_lock_enabled', true);
   await page.addInitScript(() => {
     const enrol = setInterval(() => globalThis.__device?.biometrics?.set({ enrolled: false }), 1);
@@ -92,7 +92,7 @@ test('a phone without an enrolled finger is never locked', async ({ page, openAp
   await expect(lockTitle(page)).toHaveCount(0);
 });
 
-test('the watermark names the user over the network edition, lets touches through, and is not seen offline', async ({
+test('shows the watermark in the network edition only, and lets touches through', async ({
   page,
   openApp,
   company,

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { expect, test } from './fixtures';
 
 const KEY = 'local_customers';
-/** Long enough that the browser keeps it as a file. */
+/** Returns a value so long that the browser stores it as a file. */
 const listOf = (name: string) =>
   JSON.stringify([{ id: 'local_1', shop_sign_name: name, notes: '用电'.repeat(600_000) }]);
 const isStored = (page: Page, text: string) =>
@@ -12,7 +12,7 @@ const isStored = (page: Page, text: string) =>
     [KEY, text],
   );
 
-test('a long list is read as it was last written, in whatever tab', async ({ page, context, openApp }) => {
+test('every browser tab reads the latest version of a long list', async ({ page, context, openApp }) => {
   await openApp({ edition: 'offline', entries: { [KEY]: listOf('甲') }, at: '/nowhere' });
   await page.waitForFunction(() => globalThis.__device?.session);
   expect(await isStored(page, listOf('甲'))).toBe(true);

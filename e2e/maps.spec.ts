@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { people } from '../server/company/seed/people';
 import { expect, expectMessage, field, fillInCustomer, pdf, pickFiles, test } from './fixtures';
 
-/** Where the phone is, as the maps see it. */
+/** The phone's position in the coordinate system of the maps. */
 const HERE = { lat: 39.4702, lng: 75.9921 };
 const OFFLINE = { edition: 'offline', signedInAs: '13800138000' } as const;
 const NASTY = `</script><b>"'\\%`;
@@ -31,7 +31,7 @@ const sheetOf = (page: Page) => page.getByRole('dialog').last();
 const links = (page: Page) =>
   page.evaluate<string[]>('[...__device.linking.refused, ...__device.linking.opened]');
 
-/** As the stand-in of the library tells it. */
+/** Reads the centre from the simulated map library. */
 const centreOf = (page: Page) =>
   mapOf(page)
     .locator('#container')
@@ -52,7 +52,7 @@ async function drag(page: Page, from: { x: number; y: number }, xDistance: numbe
   await touch('touchEnd', 1);
 }
 
-test('a place is picked by drag and by search, and the customer has its tag there', async ({
+test('picks a place by dragging and by search, and shows the customer there on the map', async ({
   page,
   openApp,
   outside,
@@ -71,7 +71,7 @@ test('a place is picked by drag and by search, and the customer has its tag ther
   const first = await line.innerText();
   await shot('maps-picker');
 
-  // The address of the new point is still on its way: the point counts, not the last address.
+  // The user confirms before the new point's address has loaded: the point counts, not the old address.
   const release = outside.faults.hold('GET /maps/regeo');
   await drag(page, { x: 200, y: 400 }, -120, 90);
   await expect(line).toHaveText('正在获取地址...');
@@ -107,7 +107,7 @@ test('a place is picked by drag and by search, and the customer has its tag ther
     .toEqual({ lat: expect.closeTo(picked.lat, 5), lng: expect.closeTo(picked.lng, 5) });
 });
 
-test('the customer map draws names as text, touches only what changes, and rests where it is sent', async ({
+test('the customer map shows names as plain text, redraws only changes and keeps its view', async ({
   page,
   openApp,
   shot,
@@ -136,7 +136,7 @@ test('the customer map draws names as text, touches only what changes, and rests
   expect((await centreOf(page)).lat).toBeCloseTo(HERE.lat + 0.2, 5);
   expect(await untouched!.evaluate((tag) => tag.isConnected)).toBe(true);
 
-  // Only its own frame speaks to the screen.
+  // The screen ignores messages that don't come from the map's frame.
   await page.evaluate(() => postMessage('{"type":"markerClick","customerId":"local_1"}', '*'));
   await tap(page, '定位');
   await expect.poll(async () => (await centreOf(page)).lat).toBeCloseTo(HERE.lat, 3);
@@ -150,7 +150,7 @@ test('the customer map draws names as text, touches only what changes, and rests
   await expect(tags).toHaveCount(2);
 });
 
-test("today's route numbers its stops as the list does, and a bubble navigates", async ({
+test("today's route numbers stops on the map as in the list, and starts navigation", async ({
   page,
   openApp,
   shot,
@@ -178,7 +178,12 @@ test("today's route numbers its stops as the list does, and a bubble navigates",
   await expect.poll(async () => (await links(page)).map(decodeURIComponent).join()).toContain(NASTY);
 });
 
-test('an ad-hoc list is typed, imported, located and measured', async ({ page, openApp, company, shot }) => {
+test('enters and imports an ad-hoc list, locates its customers and measures distances', async ({
+  page,
+  openApp,
+  company,
+  shot,
+}) => {
   await openApp({ signedInAs: people.wangLei, at: '/network/temp-customer-route' });
   await expect(mapOf(page).locator('#tip')).toHaveText('客户路线图 · 共 3/4 个已定位');
   await tap(page, '录入名单');
@@ -209,7 +214,7 @@ test('an ad-hoc list is typed, imported, located and measured', async ({ page, o
   await expect(page.getByText('→ 下一段：')).toHaveCount(0);
 });
 
-test('a map that takes long says why, and still takes its place when it comes', async ({
+test('reports a map that loads too slowly, and still shows it when it arrives', async ({
   page,
   openApp,
   outside,

@@ -22,7 +22,7 @@ function watchCamera() {
 }
 const openStreams = (page: Page) => expect.poll(() => page.evaluate('openStreams()'));
 
-/** Answers the file that the preview shares by itself. */
+/** Takes a photo and returns its file, which the preview shares automatically. */
 async function takePhoto(page: Page): Promise<Buffer> {
   await expect(page.getByText(/^详细地址: /)).toBeVisible();
   const shared = page.waitForEvent('download');
@@ -30,7 +30,7 @@ async function takePhoto(page: Page): Promise<Buffer> {
   return fs.readFile(await (await shared).path());
 }
 
-/** The fake camera films green on green: what is white is the watermark. */
+/** Checks a photo's content. The simulated camera's picture is green; white pixels are the watermark. */
 const looksOf = (page: Page, jpeg: Buffer) =>
   page.evaluate(async (base64) => {
     const picture = await createImageBitmap(await (await fetch(`data:image/jpeg;base64,${base64}`)).blob());
@@ -42,7 +42,7 @@ const looksOf = (page: Page, jpeg: Buffer) =>
     return { size: [picture.width, picture.height], hasPicture: green! > red! + 50, hasText: white > 2000 };
   }, jpeg.toString('base64'));
 
-test('the camera opens by itself, burns its texts into the picture, and is held only while it is in front', async ({
+test('opens the camera automatically, watermarks the photo and releases the camera afterwards', async ({
   page,
   openApp,
 }) => {
@@ -63,7 +63,7 @@ test('the camera opens by itself, burns its texts into the picture, and is held 
   await openStreams(page).toBe(0);
 });
 
-test('one way back leads out of the camera, however many pictures were taken', async ({ page, openApp }) => {
+test('one step back leaves the camera, however many photos were taken', async ({ page, openApp }) => {
   await openApp({ edition: 'offline', signedInAs: people.wangLei });
   await press(page, '拍照');
   for (const next of ['继续拍照', '继续拍照', '查看记录']) {
@@ -79,7 +79,7 @@ test('one way back leads out of the camera, however many pictures were taken', a
   await expect(page.getByRole('tab').first()).toBeVisible();
 });
 
-test('a refused upload is made up for by hand, and the picture is then shared from the backend', async ({
+test('uploads a refused photo on manual retry, then shares it from the backend', async ({
   page,
   openApp,
   company,

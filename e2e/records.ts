@@ -1,4 +1,4 @@
-/** Records of every kind in both editions: the backend's seed, and a backup with the same ids for the phone alone. */
+/** Records of every kind: demo data on the backend, and a backup with the same ids for the offline edition. */
 import { customerId } from '../server/company/seed/customers';
 import { leadId } from '../server/company/seed/leads';
 import { people } from '../server/company/seed/people';
@@ -10,7 +10,7 @@ export const PICTURE = `data:image/png;base64,${picture('').buffer.toString('bas
 
 export type Records = Awaited<ReturnType<typeof stageRecords>>;
 
-/** Adds a customer and a lead that have nothing but a name to the seed, and answers the ids that screens are opened with. */
+/** Adds a customer and a lead that only have a name, and returns the ids with which the tests open screens. */
 export async function stageRecords(company: TestCompany) {
   const add = async (path: string, fields: object): Promise<string> =>
     (await company.as(people.wangLei).post(`/api/v1/${path}`, fields)).data.id;
@@ -25,7 +25,7 @@ export async function stageRecords(company: TestCompany) {
   };
 }
 
-/** The file whose import gives the offline edition its records. */
+/** Returns the backup that is imported to fill the offline edition. */
 export function backupOf({ time }: TestCompany, ids: Records) {
   const day = (ahead: number) => time.day(time.now() + ahead * DAY);
   const now = new Date(time.now()).toISOString();

@@ -7,7 +7,7 @@ const card = (page: Page, text: string) => page.getByRole('article').filter({ ha
 const allowNotifications = (page: Page) =>
   page.evaluate(() => globalThis.__device.permissions.set('notifications', 'granted'));
 
-test('what was typed outlasts the pick of a customer and a save without network', async ({
+test('keeps a typed reminder while a customer is picked and after a failed save', async ({
   page,
   openApp,
   company,
@@ -29,12 +29,12 @@ test('what was typed outlasts the pick of a customer and a save without network'
   await expect(card(page, '带合同去签字')).toHaveCount(1);
 });
 
-test('a broadcast is counted on the tab, and deleted from the notification that started the app', async ({
+test('counts a broadcast on the tab, and deletes it after opening its notification', async ({
   page,
   openApp,
   company,
 }) => {
-  // The app's own notices are counted, too.
+  // Deletes the records that would cause notices of the app itself, since these are counted, too.
   for (const table of ['messages', 'customer_timeline', 'customer_files', 'reminders', 'customers'])
     company.db.run(`DELETE FROM ${table}`);
   await openApp({ signedInAs: people.wangLei });
@@ -57,10 +57,7 @@ test('a broadcast is counted on the tab, and deleted from the notification that 
   expect((await company.as(people.wangLei).get('/api/v1/messages')).data.total).toBe(0);
 });
 
-test('an app that was left open shows the next morning what is planned for then', async ({
-  page,
-  openApp,
-}) => {
+test("shows the new day's plans in an app left open overnight", async ({ page, openApp }) => {
   const plans = ['2026-12-28', '2026-12-29'].map((day) => ({
     id: `local_${day}`,
     shop_sign_name: `酒店${day}`,

@@ -15,10 +15,10 @@ const softly = expect.configure({ soft: true });
 const SMALL_PHONE = { width: 360, height: 640 };
 const STILL_MS = 250;
 
-/** The browser's line for an answer such as a denied right, and its SQLite's for each new, empty file. */
+/** The browser's messages about failed requests, and those of its SQLite about every new file. */
 const NOT_OF_THE_APP = /^(Failed to load resource|Disassociating file with bad digest)/;
 
-/** All that is written on the screen and in its inputs. */
+/** Returns all text on the screen, including inputs. */
 const writingOn = (page: Page) =>
   page.evaluate(() => {
     const inputs = [...document.querySelectorAll<HTMLInputElement>('input, textarea')];
@@ -27,7 +27,7 @@ const writingOn = (page: Page) =>
     );
   });
 
-/** Answers a way to open a screen in the running app, which notes all that is wrong with it. */
+/** Returns a function that opens a screen in the running app and records everything that is wrong with it. */
 function inspector(page: Page, tour: string, shot: (name: string) => Promise<void>) {
   const logged: string[] = [];
   const requests = new Set<unknown>();
@@ -96,7 +96,7 @@ for (const { edition, person, has } of TOURS) {
   });
 }
 
-test('signed out: every entrance opens', async ({ page, openApp, shot }) => {
+test('signed out: every sign-in and agreement screen opens', async ({ page, openApp, shot }) => {
   await openApp();
   await page.getByPlaceholder('请输入手机号').waitFor();
   const open = inspector(page, 'entrance', shot);

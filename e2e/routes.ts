@@ -1,4 +1,4 @@
-/** Every screen of the app with what it is opened with, for the roads in the browser and on the phone's bundle. */
+/** All screens of the app with their parameters, for the tests in the browser and on the phone's bundle. */
 import fs from 'node:fs';
 
 import { groups, people, teams } from '../server/company/seed/people';
@@ -16,7 +16,7 @@ export const ROUTES = [
   ),
 ].sort();
 
-/** What a value that is missing or of the wrong kind leaves in a text. */
+/** Texts that appear when a value is missing or has the wrong type. */
 export const BROKEN_TEXT = /undefined|null|NaN|Invalid Date|\[object /;
 
 export interface Opening {
@@ -33,7 +33,7 @@ type Door = { params?: object; query?: string; shows?: string };
 const CUSTOMER = '金穗';
 const LEAD = '华盛汽修厂';
 
-/** The routes that take parameters or list records. A second door is to a record that has nothing but a name. */
+/** Parameters of the routes that need them, and texts that they show. The "bare" records only have a name. */
 function doors({ customer, bareCustomer, lead, bareLead, trip, message }: Records): Record<string, Door[]> {
   const toCustomers = (name: string) => [
     { params: { [name]: customer }, shows: CUSTOMER },
@@ -75,16 +75,16 @@ function doors({ customer, bareCustomer, lead, bareLead, trip, message }: Record
   };
 }
 
-/** They are for whoever is not signed in, and choose the edition. */
+/** Screens for users who aren't signed in. Opening one can change the edition. */
 export const ENTRANCES = ['/startup-agreement', '/login', '/offline-login', '/network-login'];
 
 const isOfNetwork = (route: string) =>
   route.startsWith('/network') ||
   ['/forget-reminders', '/public-sea', '/temp-customer-route'].includes(route);
-/** The frame of the network edition has its own. */
+/** The network edition has its own versions of these tabs. */
 const isOfflineTab = (route: string) => ['/stats', '/profile'].includes(route);
 
-/** Who walks through which routes. */
+/** Which account opens which routes. */
 export const TOURS = [
   { edition: 'offline', person: 'wangLei', has: (route: string) => !isOfNetwork(route) },
   { edition: 'network', person: 'wangLei', has: (route: string) => !isOfflineTab(route) },

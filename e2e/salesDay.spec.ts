@@ -17,7 +17,7 @@ import {
   test,
 } from './fixtures';
 
-/** A salesperson's day, as one road through all screens: what the screens tell each other on the way. */
+/** Follows a salesperson's day through all screens, to test how they work together. */
 
 const HOTEL = '天山国际大酒店';
 const MILL = '帕米尔面粉厂';
@@ -32,7 +32,7 @@ const visits = (page: Page) => page.getByRole('article').filter({ hasText: '录�
 const open = (page: Page, name: string) => card(page, name).tap({ position: { x: 16, y: 16 } });
 const isAt = (page: Page, title: string) => expect(page.getByRole('heading', { name: title })).toBeVisible();
 
-/** Back on the screen below, when the message has gone with the form. */
+/** Saves the form. The message is only confirmed once the form has closed. */
 async function save(page: Page, message = '客户已保存') {
   await press(page, '保存');
   await expect(page.getByRole('dialog')).toContainText(message);
@@ -77,7 +77,7 @@ async function signIn(page: Page, edition: 'offline' | 'network', openApp: OpenA
   await isAt(page, '客户列表');
 }
 
-/** The phone's leads have no screen of their own yet. */
+/** Adds a lead directly to the backend or the phone's database. */
 async function addLead(page: Page, edition: 'offline' | 'network', company: TestCompany) {
   if (edition === 'network') {
     const { data } = await company.as(people.wangLei).post('/api/v1/leads', { ...LEAD, name: MILL });
@@ -125,7 +125,7 @@ for (const edition of ['offline', 'network'] as const) {
 
     await visit(page, '看了配电房');
     await expect(visits(page)).toHaveCount(2);
-    // The backend tells visits of one day apart by the second.
+    // Moves the clock, since the backend orders the visits of a day by time, in whole seconds.
     company.clock.advance(60_000);
     await press(page, '拜访');
     await page.getByRole('tab', { name: '电话拜访' }).tap();
@@ -142,7 +142,7 @@ for (const edition of ['offline', 'network'] as const) {
     await page.getByPlaceholder(/^请输入拜访内容/).fill('白天用电占七成');
     await press(page, '保存');
     await expect(visits(page).filter({ hasText: '白天用电占七成' })).toHaveCount(1);
-    // What the latest visit said of the customer still holds, and so does the search on the list.
+    // The customer's status still comes from the latest visit, and the list still has its search.
     await page.keyboard.press('Escape');
     await expect(page.getByRole('searchbox')).toHaveValue(HOTEL);
     await expect(card(page, /./)).toHaveCount(0);
@@ -182,7 +182,7 @@ for (const edition of ['offline', 'network'] as const) {
   });
 }
 
-test('with the network gone in the middle the backend ends with what was shown as saved, once', async ({
+test('everything saved offline reaches the backend exactly once after reconnecting', async ({
   page,
   openApp,
   company,
@@ -219,7 +219,7 @@ test('with the network gone in the middle the backend ends with what was shown a
   await remove(page, refused, '删除失败');
   await expect(card(page, refused)).toHaveCount(1);
 
-  // Where its address lies is not known yet.
+  // The new customer has no position yet, since its address couldn't be looked up offline.
   await page.evaluate(() => {
     globalThis.__device.permissions.set('location', 'granted');
     globalThis.__device.location.set({ latitude: 39.46, longitude: 75.98 });

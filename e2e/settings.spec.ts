@@ -13,7 +13,7 @@ for (const [edition, at, signIn] of [
     const addButton = page.getByRole('switch', { name: '显示新建客户按钮' });
     const openButtons = async () => {
       await press(page, '设置');
-      // It comes a moment after the others, and moves those beneath it.
+      // This button appears a moment after the others and moves those below it.
       await page.getByRole('button', { name: 'App 安全锁' }).waitFor();
       await press(page, '悬浮按钮设置');
     };
@@ -38,7 +38,7 @@ for (const [edition, at, signIn] of [
   });
 }
 
-test('the wipe leaves no record and no way back', async ({ page, openApp }) => {
+test('wiping the local data removes all customers and leaves no way back', async ({ page, openApp }) => {
   const customers = [{ id: 'local_1', shop_sign_name: '昆仑酒店' }];
   await openApp({ edition: 'offline', signedInAs: people.wangLei, customers, at: '/profile' });
   await press(page, '设置');
@@ -46,7 +46,7 @@ test('the wipe leaves no record and no way back', async ({ page, openApp }) => {
   await expectMessage(page, '确定要继续吗？');
   await expectMessage(page, '此操作不可恢复');
   await expectMessage(page, '本地数据已清除，即将返回登录页');
-  // The network sign-in asks for the consent that went with the rest.
+  // The consent was deleted too, so the network sign-in asks for it again.
   await expect(page.getByText('同意后可进入登录页')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page.getByText('清除所有本地数据')).toHaveCount(0);

@@ -1,4 +1,4 @@
-/** What the roads in the browser and those on the phone's bundle begin with. */
+/** Prepares the state in which the app starts, for tests in the browser and on the phone's bundle. */
 import { findUser, nameOf } from '../server/company/accounts/users';
 import { png } from '../server/shared/png';
 import type { TestCompany } from '../server/testing';
@@ -18,7 +18,7 @@ export interface AppState {
   at?: string;
 }
 
-/** What the sign-in of either edition leaves on the phone. */
+/** Returns what signing in to an edition stores on the phone. */
 function signedIn(company: TestCompany, edition: 'network' | 'offline', phone: string) {
   if (edition === 'offline') {
     return {

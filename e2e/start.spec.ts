@@ -38,7 +38,7 @@ for (const { edition, signIn, path } of EDITIONS) {
   });
 }
 
-test('a start shows the start image first', async ({ page, openApp, shot }) => {
+test('shows the splash image at startup', async ({ page, openApp, shot }) => {
   await openApp({ signedInAs: '13900000005' });
   await expect(page.locator('img[src*="splash-window"]')).toBeVisible();
   await page.waitForTimeout(500);
@@ -46,13 +46,13 @@ test('a start shows the start image first', async ({ page, openApp, shot }) => {
   await expect(page.getByRole('tab', { name: '客户' })).toBeVisible();
 });
 
-test('an unknown path says so and leads back into the app', async ({ page, openApp }) => {
+test('an unknown path shows a page that leads back to the app', async ({ page, openApp }) => {
   await openApp({ at: '/no/such/page' });
   await page.getByRole('link', { name: '返回首页' }).tap();
   await expect(page.getByText('网络版本 · 数据云端同步')).toBeVisible();
 });
 
-test('the app for users has no component gallery', async ({ page, openApp }) => {
+test("the release build doesn't open the component gallery", async ({ page, openApp }) => {
   await openApp({ at: '/dev-gallery' });
   await expect(page).not.toHaveURL(/dev-gallery/);
 });

@@ -5,7 +5,7 @@ import { expect, press, test } from './fixtures';
 import { storedFor } from './stage';
 
 const NEWCOMER = '13700000001';
-/** Has all that could go wrong in a link. */
+/** Contains characters that have to be escaped in a link. */
 const TEAM = '和田 A&B / 100% %41';
 
 const text = (page: Page, shown: string | RegExp) => page.getByText(shown).filter({ visible: true }).first();
@@ -13,7 +13,7 @@ const sees = (page: Page, shown: string | RegExp) => expect(text(page, shown)).t
 const card = (page: Page, name: string) => page.getByRole('article', { name });
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true }).tap();
 
-test('a new colleague applies, joins, is removed and disabled, while an administrator works on another phone', async ({
+test('an administrator admits, removes and disables a colleague, whose phone follows each step', async ({
   page: admin,
   browser,
   baseURL,
@@ -99,7 +99,7 @@ test('a new colleague applies, joins, is removed and disabled, while an administ
   await sees(user, '消息中心');
   await expect(text(user, '墨玉组')).toBeHidden();
 
-  // Closed meanwhile: a request in the background would bring the news before the restart that follows.
+  // Closes the app, so that it doesn't learn of the change from a background request before it is restarted.
   await user.goto('about:blank');
   await admin.goto('/network/users');
   await card(admin, '艾力').getByRole('button', { name: '禁用' }).tap();

@@ -1,4 +1,4 @@
-/** One team on the same customers and leads at the same time: what each has typed reaches everybody, once. */
+/** Three people change the same customers and leads at once. Everybody must see each change, exactly once. */
 import type { Browser, Page } from '@playwright/test';
 
 import { people } from '../server/company/seed/people';
@@ -27,14 +27,14 @@ const back = (page: Page) => press(page, '返回');
 
 type Line = 'good' | 'lost request' | 'lost answer' | 'none';
 
-/** A phone of its own, on a line of its own. */
+/** Opens the app on a new phone whose network connection can fail. */
 async function newPhone(browser: Browser, baseURL: string, company: TestCompany, signedInAs: string) {
   const context = await browser.newContext({
     baseURL,
     viewport: { width: 412, height: 915 },
     hasTouch: true,
   });
-  /** What happens to its requests, in turn. */
+  /** What happens to the phone's requests, repeated in this order. */
   let fates: Line[] = ['good'];
   let requests = 0;
   await context.route(`${company.url}/**`, async (route) => {
@@ -65,7 +65,7 @@ async function newPhone(browser: Browser, baseURL: string, company: TestCompany,
 
 type Phone = Awaited<ReturnType<typeof newPhone>>;
 
-/** A backend that holds nothing but two customers and two leads, which all three may change. */
+/** Leaves only two customers and two leads on the backend, which all three people can change. */
 async function stage(company: TestCompany) {
   for (const table of ['customer_timeline', 'customer_files', 'reminders', 'customers', 'leads'])
     company.db.run(`DELETE FROM ${table}`);
@@ -144,7 +144,10 @@ async function addCustomer(page: Page) {
   await expectMessage(page, '客户已保存');
 }
 
-/** The app is ended as soon as the backend has the customer, before it has heard so. */
+/**
+ * Converts a lead to a customer, and ends the app when the backend has stored the customer but the app hasn't
+ * received the response.
+ */
 async function convertAndEnd(phone: Phone, company: TestCompany) {
   const { page } = phone;
   await pressLong(card(page, BAKERY));
@@ -163,9 +166,9 @@ async function convertAndEnd(phone: Phone, company: TestCompany) {
 const between = (shown: string, first: string, last: string) =>
   shown.slice(shown.indexOf(first), shown.indexOf(last));
 
-/** What a phone shows of it all, screen by screen, but for what is its own: calendar, reminders, notes on leads. */
+/** Returns what a phone shows, except what differs between phones: calendar, reminders, notes on leads. */
 async function lookAround(page: Page) {
-  // Without the icons, which are letters of a font of their own.
+  // Removes the icons, which are characters of an icon font.
   const plain = (shown: string) => shown.split(/[\s\uE000-\uF8FF]+/).join(' ');
   const screen = async () => plain(await page.locator('body').innerText());
   const cards = async () => (await card(page).allInnerTexts()).map(plain).sort();
@@ -197,7 +200,7 @@ async function lookAround(page: Page) {
   return { list, customer, visits, shared, statuses, visited, ranking, leads };
 }
 
-test('three people change the same customer and lead, one on a bad line, one with the app ended', async ({
+test('three colleagues edit the same records despite lost connections and end with the same data', async ({
   browser,
   baseURL,
   company,

@@ -1,4 +1,4 @@
-/** One salesperson with two phones of the offline edition: what both have done comes together by their backups. */
+/** One salesperson uses the offline edition on two phones and merges their data with backups. */
 import fs from 'node:fs/promises';
 
 import type { Page } from '@playwright/test';
@@ -54,7 +54,7 @@ async function addPhoto(page: Page, name: string, red: number) {
   await expectMessage(page, '已添加 1 张照片');
 }
 
-test('two phones that have both worked on a customer show the same after their backups were merged', async ({
+test("two offline phones show the same customer after merging each other's backups", async ({
   page: first,
   browser,
   company,

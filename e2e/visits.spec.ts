@@ -9,7 +9,7 @@ const toast = (page: Page, text: string) =>
   expect(page.getByText(text, { exact: true }).first()).toBeVisible();
 const visits = (page: Page) => page.getByRole('article');
 
-/** The page may still be reloading over the first press. */
+/** Repeats the long press, since the page may still be reloading during the first one. */
 const openActions = (page: Page, text: string) =>
   expect(async () => {
     await pressLong(visits(page).filter({ hasText: text }));
@@ -65,7 +65,7 @@ for (const { edition, signedInAs, id } of [
     await toast(page, '拜访记录已保存');
 
     await expect(visits(page)).toHaveText([/实地拜访.*首次.*看了配电房/]);
-    // The backend tells visits of one day apart by the second.
+    // Moves the clock, since the backend orders the visits of a day by time, in whole seconds.
     company.clock.advance(60_000);
     await press(page, '拜访');
     await page.getByRole('tab', { name: '电话拜访' }).tap();
@@ -109,7 +109,7 @@ for (const { edition, signedInAs, id } of [
   });
 }
 
-test('without network a visit is saved on the phone, and arrives once with its file', async ({
+test('saves a visit with a file offline, and uploads it once after reconnecting', async ({
   page,
   openApp,
   company,

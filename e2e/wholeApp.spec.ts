@@ -1,4 +1,4 @@
-/** One company on its way through every feature, from door to door without a reload. */
+/** Follows one customer through all features of the app, without reloading the page. */
 import fs from 'node:fs/promises';
 
 import type { Page } from '@playwright/test';
@@ -110,7 +110,7 @@ async function setReminder(page: Page) {
   await text(page, '全部时间').tap();
   await press(page, '新建');
   await field(page, '提醒内容').fill(REMINDER);
-  // The full hour that it opens with may be too near to ring before it.
+  // The suggested time, the next full hour, may be too soon for an advance notification.
   await press(page, /^预约日期/);
   await field(page, '日期').fill(new Date(Date.now() + 3 * 86_400_000).toISOString().slice(0, 10));
   await press(page, '确定');

@@ -1,4 +1,4 @@
-/** Generates the Android project in a temporary copy and looks at what its manifest asks the phone for, and at how it is built. */
+/** Generates the Android project in a temporary copy and checks its manifest and build settings. */
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
@@ -33,7 +33,7 @@ function missingFrom(manifest: string): string[] {
   ];
 }
 
-/** Nothing may be copied, neither to the cloud nor to another phone. */
+/** Checks that the app's data is copied neither to the cloud nor to another phone. */
 function missingRules(manifest: string, rules: string): string[] {
   const kinds = ['cloud-backup', 'device-transfer'];
   const excludes = (kind: string) =>

@@ -6,7 +6,7 @@ import net from 'node:net';
 import { ensurePackages, freePort, liveTogether, root, startServices, tool } from './lib/project.mjs';
 import { ISOLATION } from './lib/webServer.mjs';
 
-/** Expo's own server can't send the page with the headers that SQLite needs: this one stands before it. */
+/** A proxy for Expo's own server, which can't send the headers that SQLite needs. */
 function serveIsolated(port, expoPort) {
   const server = http.createServer((request, response) => {
     const { method, url: path, headers } = request;

@@ -1,4 +1,4 @@
-/** `npm test`: types, lint, format, logic tests, both bundles, the Android manifest and the roads through the real app. */
+/** `npm test`: types, lint, format, logic tests, both bundles, the Android manifest, and end-to-end tests. */
 import fs from 'node:fs';
 
 import { findChromium } from './lib/chromium.mjs';
@@ -29,7 +29,7 @@ async function step(name, work) {
 
 const quietly = (name, args, env) => run(tool(name), args, { quiet: true, env: { NO_COLOR: '1', ...env } });
 
-/** Reads a test runner's own count. A runner that left none has failed as a whole. */
+/** Reads the number of tests from a runner's report. Without a report, the run counts as one failure. */
 async function counted(runner, report, read) {
   const file = `${reports}/${report}`;
   fs.rmSync(file, { force: true });
@@ -70,13 +70,13 @@ async function roads() {
   return result;
 }
 
-/** Reads the bundle with a package: a machine of its own has none before they are installed. */
+/** Imported only here, because it needs a package that may not be installed yet when this script starts. */
 async function phoneLoops() {
   const { checkPhoneLoops } = await import('./lib/phoneLoops.mjs');
   return checkPhoneLoops();
 }
 
-/** A machine of its own gets a browser and Chinese type; elsewhere the user is told. */
+/** Installs Chromium and Chinese fonts if run as root with apt-get; else says that Chromium is missing. */
 async function ensureChromium() {
   if (findChromium()) return;
   if (process.getuid?.() === 0 && fs.existsSync('/usr/bin/apt-get')) {
@@ -101,7 +101,7 @@ if (!(await step('packages', ensurePackages))) process.exit(1);
 fs.mkdirSync(reports, { recursive: true });
 await step('phone compiler', checkPhoneCompiler);
 
-// Three lines of work side by side: more would only take time from one another, and from tests with a clock.
+// Three sequences run in parallel. More would only slow each other down, and the tests with time limits.
 const webBuild = step('browser app', ensureWebBuild);
 const logic = step('logic tests', logicTests);
 await Promise.all([

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { createServer, type Server } from 'node:net';
 
-/** Below the numbers that the system gives to outgoing connections and to whoever asks for any port. */
+/** Outside the range of ports that the system assigns automatically. */
 const PORTS = { from: 20_000, pairs: 6000 };
 
 const listening = (port: number) =>
@@ -11,8 +11,8 @@ const listening = (port: number) =>
   });
 
 /**
- * A port that stays a test's own while nobody listens on it: before its service starts, and while that plays dead.
- * Listening on the next one, until this process ends, tells the tests beside it so.
+ * Reserves a port for a test, even while no server is listening on it, for example when the test simulates an
+ * outage. To mark the port as taken, this process keeps listening on the next one until it ends.
  */
 export async function reservePort(): Promise<number> {
   for (let attempt = 0; attempt < 100; attempt++) {

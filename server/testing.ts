@@ -9,7 +9,7 @@ import { createOutside } from './outside';
 import { reservePort } from './reservePort';
 import type { Interference, SeenRequest, Watcher } from './shared/wire';
 
-/** Which requests: the method and the beginning of the path (`'POST /api/v1/customers'`), a pattern, or a test. */
+/** Selects requests by method and start of the path (`'POST /api/v1/customers'`), a pattern or a function. */
 type Matching = string | RegExp | ((request: SeenRequest) => boolean);
 
 const fits = (matching: Matching, request: SeenRequest) => {
@@ -57,7 +57,7 @@ class Faults {
     this.add(matching, times, () => new Promise((resolve) => setTimeout(resolve, ms)));
   }
 
-  /** Requests wait until the function that this answers is called. */
+  /** Makes requests wait until the returned function is called. */
   hold(matching: Matching): () => void {
     let release = () => {};
     const released = new Promise<void>((resolve) => (release = resolve));
@@ -80,7 +80,7 @@ class Faults {
   }
 }
 
-/** An answer, as far as tests look at it. */
+/** A response, reduced to what tests need. */
 interface TestAnswer {
   status: number;
   /** The whole body, null when it is no JSON. */
@@ -165,7 +165,7 @@ export async function startCompany({ now, seed = true, env = {}, port: wanted }:
     requests,
     faults,
 
-    /** Signs a seeded account in without a human check: the tokens, as a phone would keep them. */
+    /** Signs a demo account in without a captcha and returns the tokens. */
     signIn(phone: string) {
       const { token, refreshToken, expiresAt } = openSession(company, phone);
       return { token, refreshToken, sessionExpiresAt: company.time.iso(expiresAt) };
@@ -186,7 +186,7 @@ export async function startCompany({ now, seed = true, env = {}, port: wanted }:
         phone,
       )?.code,
 
-    /** Nobody answers any more, until `online`, which comes back under the same address. */
+    /** Makes the backend unreachable until `online` is called, which uses the same address again. */
     offline: () => company.pause(),
     online: () => company.start(port),
 
@@ -200,8 +200,8 @@ export async function startCompany({ now, seed = true, env = {}, port: wanted }:
 export type TestCompany = Awaited<ReturnType<typeof startCompany>>;
 
 /**
- * The services of others for one test file, on a free port. Keep them apart from the company's backend. `limit` refuses
- * what is too much for them.
+ * Starts the simulated external services for one test file, on a free port. Keep them separate from the
+ * company's backend. `limit` can reject requests, for example when there are too many.
  */
 export async function startOutside(port = 0, limit?: Watcher) {
   const requests: SeenRequest[] = [];

@@ -1,9 +1,9 @@
 /**
- * Values of a build: addresses, keys and names, read from the environment of the build (`EXPO_PUBLIC_…`). The
- * defaults work with the services of `server/`.
+ * Build settings: addresses, keys and names, read from `EXPO_PUBLIC_…` environment variables at build time. The
+ * defaults work with the services in `server/`.
  */
 
-/** A page that `npm start` or a browser test serves is told where the services it started are. */
+/** Addresses of the local services, set in pages served by `npm start` or a browser test. */
 const served = (globalThis as { __addresses?: Partial<Record<'apiBase' | 'outsideBase' | 'llmKey', string>> })
   .__addresses;
 
@@ -14,15 +14,17 @@ export const API_BASE = address(
   served?.apiBase || process.env.EXPO_PUBLIC_API_BASE || 'http://127.0.0.1:4100',
 );
 
-/** Stand-in for the services of others (map platform, registries, language models). */
+/** Stand-in for third-party services (map platform, company registries, language models). */
 export const OUTSIDE_BASE = address(
   served?.outsideBase || process.env.EXPO_PUBLIC_OUTSIDE_BASE || 'http://127.0.0.1:4200',
 );
 
-/** The map platform: its web service, its pages that stand in for its app, and the page where the app is offered. */
+/**
+ * The map platform: its web service, its web map for phones without its app, and the page that offers that app.
+ */
 export const AMAP = {
   serviceBase: address(process.env.EXPO_PUBLIC_AMAP_SERVICE_BASE || OUTSIDE_BASE),
-  /** Loader of the library that the map pages draw with. */
+  /** Loader script of the library that draws the map pages. */
   libraryAddress: process.env.EXPO_PUBLIC_AMAP_LIBRARY || `${OUTSIDE_BASE}/maps`,
   linkBase: address(process.env.EXPO_PUBLIC_AMAP_LINK_BASE || 'https://uri.amap.com'),
   homePage: process.env.EXPO_PUBLIC_AMAP_HOME_PAGE || 'https://www.amap.com',
@@ -31,11 +33,11 @@ export const AMAP = {
   securityCode: process.env.EXPO_PUBLIC_AMAP_SECURITY_CODE || 'c'.repeat(32),
 };
 
-/** Where language models, web searches and registries are asked, as long as the stored settings name no other place. */
+/** Default endpoints for language models, web searches and registries; the stored settings may name others. */
 export const LOOKUP = {
   llmEndpoint: process.env.EXPO_PUBLIC_LLM_ENDPOINT || `${OUTSIDE_BASE}/compatible-mode/v1/chat/completions`,
   llmKey: (process.env.EXPO_PUBLIC_LLM_KEY || served?.llmKey || '').trim(),
-  /** Services retire their models: a build names others. */
+  /** Providers retire models, so a build can name others. */
   llmModel: process.env.EXPO_PUBLIC_LLM_MODEL || 'qwen-plus',
   llmFastModel: process.env.EXPO_PUBLIC_LLM_FAST_MODEL || 'qwen-turbo',
   deepseekEndpoint: process.env.EXPO_PUBLIC_DEEPSEEK_ENDPOINT || `${OUTSIDE_BASE}/v1/chat/completions`,
@@ -46,21 +48,21 @@ export const LOOKUP = {
   qichachaBase: address(process.env.EXPO_PUBLIC_QICHACHA_BASE || OUTSIDE_BASE),
 };
 
-/** The map whose page shows a company's address when the map platform's cannot be opened. */
+/** Fallback for showing a company's address when the map platform's page can't be opened. */
 export const BAIDU_MAP_BASE = address(process.env.EXPO_PUBLIC_BAIDU_MAP_BASE || 'https://api.map.baidu.com');
 
 /** Put before relative addresses of pictures. */
 export const ASSET_BASE = address(process.env.EXPO_PUBLIC_ASSET_BASE || '');
 
-/** Named at the end of the user agreement and on the sign-in screens, for questions. */
+/** Contact address for questions, shown at the end of the user agreement and on the sign-in screens. */
 export const CONTACT_ADDRESS = process.env.EXPO_PUBLIC_CONTACT_ADDRESS || 'kelvane@company.example';
 
 /** Credited on the sign-in screens. */
 export const DEVELOPER_NAME = process.env.EXPO_PUBLIC_DEVELOPER_NAME || 'Kelvane 项目组';
 
 /**
- * The super-administrator of the offline edition: the phone number, and salt and hash of the password. Empty means
- * that there is none: no phone number is theirs, and no password verifies.
+ * The super-administrator of the offline edition: phone number, and salt and hash of the password. Empty by
+ * default: then there is none, and no password is accepted.
  */
 export const SUPER_ADMIN = {
   username: process.env.EXPO_PUBLIC_SUPER_ADMIN_USERNAME || '',

@@ -16,21 +16,21 @@ import {
   writingOf,
 } from './screen';
 
-/** All of them in the phone's time. */
+/** All durations refer to the phone's clock. */
 const TAP_MS = 60;
 const LONG_PRESS_MS = 900;
-/** Until the user's next move: long enough for a dialog to fade and a screen to come. */
+/** Pause after each step, long enough for a dialog to close and a screen to open. */
 const PAUSE_MS = 600;
 const LOOK_EVERY_MS = 100;
 const LONGEST_WAIT_MS = 30_000;
 
-/** Said at every start; the flags keep their defaults. */
+/** Logged at every start. The flags keep their defaults. */
 const HARMLESS = /Could not access feature flag/;
 
 const holds = (name: Name, text: string) =>
   typeof name === 'string' ? text.includes(name) : name.test(text);
 
-/** The user's hands and eyes. Every step waits for what it needs, and fails as soon as the app has a problem. */
+/** Simulates the user. Every step waits for what it needs, and fails as soon as the app has a problem. */
 export class Driver {
   private readonly allowed = [HARMLESS];
 
@@ -115,7 +115,7 @@ export class Driver {
     // The key can come before the last letter is drawn.
     if (submit) views.send(input, 'topSubmitEditing', { text });
     await this.wait(TAP_MS);
-    // Another text stood there meanwhile, and a real keyboard has lost its word.
+    // The input was reset in between, which makes a real keyboard lose the word being typed.
     if (set.includes(text)) this.engine.fail(`"${text}", typed into ${name}, was taken away and set again`);
     views.send(input, 'topBlur');
     await this.wait(PAUSE_MS);
@@ -134,7 +134,7 @@ export class Driver {
     await this.wait(PAUSE_MS);
   }
 
-  /** All that is written on the screen, from the top. */
+  /** Returns all texts on the screen, from top to bottom. */
   texts(): string[] {
     return [...this.shown().map(({ view }) => writingOf(view)), ...this.alerts.texts()].filter(Boolean);
   }
@@ -151,7 +151,7 @@ export class Driver {
       .filter((view) => isNamed(view, name));
   }
 
-  /** How many native views of this kind exist, also on screens that lie beneath others. */
+  /** Counts the native views of a kind, including those on covered screens. */
   countNative(name: string): number {
     const count = (views: readonly View[]): number =>
       views.reduce((sum, view) => sum + Number(view.name === name) + count(view.children), 0);
@@ -163,18 +163,18 @@ export class Driver {
     await this.until(() => this.texts().some((text) => holds(name, text)), `the text ${name}`);
   }
 
-  /** Waits until none does. */
+  /** Waits until no text on the screen contains this. */
   async seesNo(name: Name): Promise<void> {
     await this.until(() => !this.texts().some((text) => holds(name, text)), `the text ${name} to go`);
   }
 
-  /** A message in the way: its text, and away with it. */
+  /** Waits for a message with this text and closes it. */
   async confirms(message: Name): Promise<void> {
     await this.sees(message);
     await this.press('确定');
   }
 
-  /** Lets time go by until `look` answers something, and answers that. */
+  /** Waits until `look` returns a value, and returns it. */
   async until<Found>(look: () => Found | false | null | undefined, what = String(look)): Promise<Found> {
     for (let waited = 0; waited < LONGEST_WAIT_MS; waited += LOOK_EVERY_MS) {
       const found = look();
@@ -184,7 +184,7 @@ export class Driver {
     throw this.failure(`Waited in vain for ${what}.`);
   }
 
-  /** Lets the phone's time go by, which takes next to none. */
+  /** Advances the phone's clock, which takes hardly any real time. */
   async wait(ms: number): Promise<void> {
     await this.engine.pass(ms);
     const problems = this.engine.problems
@@ -193,7 +193,7 @@ export class Driver {
     if (problems.length > 0) throw this.failure(problems.join('\n\n'));
   }
 
-  /** Warnings and errors in the log fail a road, but for those that it brings about on purpose. */
+  /** Allows log lines that a test causes on purpose. Other warnings and errors make it fail. */
   allowInLog(...lines: RegExp[]): void {
     this.allowed.push(...lines);
   }

@@ -1,6 +1,6 @@
 import { ensurePhoneBundle } from '../../scripts/lib/project.mjs';
 
-/** The roads run the Android bundle, exported anew when its sources have changed. */
+/** Prepares the Android bundle that the tests run. It is exported again if the sources have changed. */
 export default async function buildBundle(): Promise<void> {
   await ensurePhoneBundle();
 }

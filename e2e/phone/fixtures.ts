@@ -14,9 +14,9 @@ export { pdf, picture } from '../stage';
 export type Phone = Driver & NativeSide;
 
 interface Fixtures {
-  /** The backend, seeded. Its clock goes with the phone's. */
+  /** The backend with demo data. Its clock follows the phone's. */
   company: TestCompany;
-  /** The services of others: maps, registries, language models. */
+  /** Simulated external services: maps, registries, language models. */
   outside: Awaited<ReturnType<typeof startOutside>>;
   /** A new phone, on which the app has not been started yet. */
   phone: Phone;
@@ -27,7 +27,7 @@ interface Fixtures {
 export const test = base.extend<Fixtures>({
   company: async ({}, provide) => {
     const company = await startCompany({ now: new Date().toISOString(), env: PAGE_SETTINGS });
-    // Else every start begins behind the lock.
+    // Otherwise every start would show the lock screen.
     company.setSetting('app_lock_enabled', false);
     await provide(company);
     await company.stop();

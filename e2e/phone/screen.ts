@@ -6,7 +6,7 @@ export type Name = string | RegExp;
 export const fits = (name: Name, text: unknown): boolean =>
   typeof text === 'string' && (typeof name === 'string' ? text.trim() === name : name.test(text));
 
-/** A view on the screen, with those around it from the outermost on. */
+/** A view on the screen with its ancestors, outermost first. */
 export interface Shown {
   view: View;
   around: View[];
@@ -17,7 +17,7 @@ const isHidden = ({ props }: View) =>
   props.activityState === 0 ||
   props.importantForAccessibility === 'no-hide-descendants';
 
-/** What can be seen, in the order of drawing: of a stack of screens only the top one. */
+/** Returns the visible views in drawing order. Of a stack of screens, only the top one is visible. */
 export function shownViews(views: View[], around: View[] = []): Shown[] {
   return views
     .filter((view) => !isHidden(view))
@@ -29,10 +29,10 @@ export function shownViews(views: View[], around: View[] = []): Shown[] {
 
 export const isInput = (view: View): boolean => view.name === 'AndroidTextInput';
 
-/** Icons are letters of a font of their own, from Unicode's private areas. */
+/** Removes icons, which are characters from Unicode's private use areas. */
 const withoutIcons = (text: string) => text.replace(/\p{Co}/gu, '').trim();
 
-/** What is written in a text or an input; the empty text for other views. */
+/** Returns the text of a text or input; empty for other views. */
 export function writingOf(view: View): string {
   if (isInput(view)) return view.props.text || view.props.placeholder || '';
   return view.name === 'RCTText' ? withoutIcons(view.text) : '';
@@ -46,7 +46,7 @@ export const isNamed = (view: View, name: Name): boolean =>
     view.props.testID,
   ].some((text) => text && fits(name, text));
 
-/** What a finger can reach: not what lies below a dialog, lets touches through or is switched off. */
+/** Returns the views that can be touched: not those below a dialog, disabled, or transparent to touches. */
 export function reachable(shown: Shown[]): Shown[] {
   const dialog = shown.findLastIndex(
     ({ view }) => view.givenProps['aria-modal'] || view.givenProps.accessibilityViewIsModal,
@@ -55,7 +55,7 @@ export function reachable(shown: Shown[]): Shown[] {
   return shown.slice(Math.max(0, dialog)).filter(({ view, around }) => ![...around, view].some(isOff));
 }
 
-/** Whether a touch on it has somebody to take it, who is not switched off. */
+/** Returns whether a touch on the view has a handler that isn't disabled. */
 export function takesTouches({ view, around }: Shown): boolean {
   if (view.name === 'AndroidSwitch') return view.props.enabled !== false;
   const taker = [...around, view].findLast(

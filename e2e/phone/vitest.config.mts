@@ -8,7 +8,7 @@ export default defineConfig({
   test: {
     include: ['e2e/phone/roads/*.phone.ts'],
     globalSetup: 'e2e/phone/buildBundle.ts',
-    // The roads wait on the phone's own clock; this only ends one that hangs.
+    // Only stops a test that hangs, since waiting happens on the phone's simulated clock.
     testTimeout: 180_000,
     hookTimeout: 60_000,
     maxWorkers: 2,

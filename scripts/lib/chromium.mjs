@@ -5,7 +5,8 @@ import path from 'node:path';
 const NAMES = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'];
 
 /**
- * The browser of the tests: the setting `CHROMIUM`, else the first one on PATH.
+ * Returns the browser for the tests: the one in the environment variable `CHROMIUM`, else the first one on
+ * PATH.
  * @returns {string | undefined}
  */
 export function findChromium() {

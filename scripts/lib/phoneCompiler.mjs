@@ -2,10 +2,10 @@ import { createRequire } from 'node:module';
 
 import { inProject } from './project.mjs';
 
-/** Older ones lose a value across an `await` in one arm of a conditional; only the phone would show it. */
+/** Older versions lose a value across an `await` in one branch of a conditional, but only on a phone. */
 const OLDEST = '250829098.0.17';
 
-/** Fails unless the compiler that React Native takes for the phone's bytecode is a sound one. */
+/** Throws if React Native's compiler for the phone's bytecode is too old to be correct. */
 export function checkPhoneCompiler() {
   const reactNative = createRequire(inProject('package.json')).resolve('react-native/package.json');
   const { version } = createRequire(reactNative)('hermes-compiler/package.json');

@@ -4,11 +4,11 @@ import ts from 'typescript';
 
 import { ensurePhoneBundle, phoneBundle } from './project.mjs';
 
-/** In names: enough to see who has brought them in. */
+/** Number of places to show: enough to see which package they come from. */
 const MOST_SHOWN = 10;
 
 /**
- * Where a script declares a `let` or `const`, texts aside.
+ * Returns the places where a script declares a `let` or `const`, without those in strings.
  * @param {string} script
  */
 function blockScopes(script) {
@@ -28,8 +28,8 @@ function blockScopes(script) {
 }
 
 /**
- * The phone's compiler gives `let` and `const` in a loop no scope of their own: functions made in a loop over 1, 2, 3
- * all see 3. Babel makes them `var` with a scope; fails when something has come past it.
+ * The phone's compiler gives `let` and `const` in a loop no scope of their own: functions made in a loop over
+ * 1, 2, 3 all see 3. Babel turns them into `var` with a scope. Throws if the bundle still contains any.
  */
 export async function checkPhoneLoops() {
   await ensurePhoneBundle();

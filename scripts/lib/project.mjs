@@ -1,4 +1,4 @@
-/** What the commands of this folder share. Only Node.js's own modules: it runs before anything is installed. */
+/** Shared by the commands of this folder. Uses only Node.js's own modules: it runs before any installation. */
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import fs from 'node:fs';
@@ -15,7 +15,7 @@ export const webFolder = inProject('dist');
 export const galleryFolder = inProject('node_modules', '.cache', 'gallery');
 const phoneFolder = inProject('node_modules', '.cache', 'phone');
 
-/** What both builds are made from. */
+/** The sources of both builds. */
 const SOURCE_FOLDERS = ['src', 'assets', 'config', 'public'];
 const SOURCE_FILES = [
   'app.config.ts',
@@ -48,10 +48,10 @@ export function run(command, args, { quiet = false, env = {}, cwd = root } = {})
   });
 }
 
-/** A program that came with the project's packages. */
+/** Returns the path of a program that the project's packages provide. */
 export const tool = (name) => inProject('node_modules', '.bin', name);
 
-/** Compares what npm noted of its last installation with the lock file: a changed lock means installing again. */
+/** Compares the installed packages with the lock file: if that has changed, they have to be installed again. */
 function packagesAreInstalled() {
   const read = (file) => JSON.parse(fs.readFileSync(inProject(file), 'utf8')).packages;
   try {
@@ -139,7 +139,7 @@ export const ensureGalleryBuild = () => ensureExport(galleryFolder, 'web', [], {
 /** The Android bundle as readable JavaScript, before the phone's compiler makes bytecode of it. */
 export const ensurePhoneBundle = () => ensureExport(phoneFolder, 'android', ['--no-bytecode', '--no-minify']);
 
-/** The file of that bundle. */
+/** Returns the path of that bundle. */
 export function phoneBundle() {
   const { fileMetadata } = JSON.parse(fs.readFileSync(path.join(phoneFolder, 'metadata.json'), 'utf8'));
   return path.join(phoneFolder, fileMetadata.android.bundle);
@@ -182,7 +182,7 @@ export async function startServices() {
     stdio: 'inherit',
     env: { ...process.env, COMPANY_PORT: String(companyPort), OUTSIDE_PORT: String(outsidePort) },
   });
-  // Also when the start fails beside them.
+  // Ends the services even if another step of the start fails.
   process.once('exit', () => child.kill());
   while (!((await accepts(companyPort)) && (await accepts(outsidePort)))) {
     if (child.exitCode !== null || child.signalCode !== null) throw new Error('The services did not start.');
@@ -198,7 +198,7 @@ export async function startServices() {
   };
 }
 
-/** Ends the given children with this process, however it is ended, and this process with any of them. */
+/** Ends the child processes with this process, however it ends, and this process with any of them. */
 export function liveTogether(children, onEnd = () => {}) {
   let ending = false;
   const end = (code) => {

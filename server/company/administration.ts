@@ -14,16 +14,16 @@ interface NewVersion {
   notes?: string;
   force?: boolean;
   browserDownload?: boolean;
-  /** The package itself; without one the version has no address to download from. */
+  /** The installation package. Without it, the version has no download address. */
   apk?: Buffer;
 }
 
-/** What administrators do on their own site. No endpoint leads here: tests and scripts call it. */
+/** Actions of administrators that have no endpoint. Tests and scripts call them. */
 export const administration = (company: Company) => ({
-  /** Ends all sessions of an account: its phones hear that they were signed out. */
+  /** Revokes all sessions of an account, so that its phones are signed out. */
   revokeSessions: (phone: string) => revokeSessions(company, phone),
 
-  /** Gives the account a one-time password, which is answered, and ends its sessions. */
+  /** Sets and returns a one-time password, and revokes the account's sessions. */
   async resetPassword(phone: string): Promise<string> {
     const password = `Linshi${randomInt(10_000, 100_000)}`;
     await setPassword(company, phone, password, { oneTime: true });
@@ -31,14 +31,14 @@ export const administration = (company: Company) => ({
     return password;
   },
 
-  /** Lets an account that waits for review in, or leaves it disabled for good. */
+  /** Approves an account awaiting review, or leaves it disabled. */
   reviewAccount: (phone: string, approve: boolean) =>
     company.db.update('users', phone, { pending_review: false, status: approve ? 'enabled' : 'disabled' }),
 
   /** Puts a company on the list of those that have signed already. */
   addSignedCompany: (signed: SignedCompany) => addSignedCompany(company, signed),
 
-  /** Grants a deletion that somebody has filed. */
+  /** Approves a requested deletion. */
   confirmDrivingDeletion(recordId: string): void {
     const filed = company.db.one<{ by: string }>(
       'SELECT deletion_asked_by AS by FROM driving_records WHERE id = ? AND deletion_asked_by IS NOT NULL',

@@ -23,7 +23,7 @@ import { filters } from './teams/filterRoutes';
 import { joinRequests } from './teams/joinRoutes';
 import { teams } from './teams/routes';
 
-/** Every family of endpoints. A new one is a file in the folder of its subject and a line here. */
+/** All families of endpoints. A new one gets a file in its subject's folder and an entry here. */
 export const families: readonly Family[] = [
   signIn,
   currentUser,

@@ -27,13 +27,10 @@ interface CompanyOptions {
   watcher?: Watcher;
 }
 
-/** Version of the tables in a database file: 0 for a new one. */
+/** Returns the schema version of a database; 0 if it is new. */
 const tablesIn = (db: Store) => db.sqlite.pragma('user_version', { simple: true }) as number;
 
-/**
- * Opens the database. One made with other tables than today's is put aside under another name, not deleted, and a new
- * one takes its place.
- */
+/** Opens the database. One with an outdated schema is renamed, not deleted, and a new one is created. */
 function openDatabase(file: string): Store {
   if (file === ':memory:') return new Store(file);
   mkdirSync(path.dirname(file), { recursive: true });
@@ -47,7 +44,7 @@ function openDatabase(file: string): Store {
   return new Store(file);
 }
 
-/** The company's backend: one database, all families of endpoints, and what its administrators do by hand. */
+/** Creates the company's backend, with its database, endpoints and the actions of its administrators. */
 export function createCompany(options: CompanyOptions) {
   const env = options.env ?? process.env;
   const db = openDatabase(options.databaseFile);

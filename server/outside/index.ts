@@ -11,15 +11,15 @@ import { mapPlatform } from './mapPlatform';
 export type OutsideAnswer =
   { status?: number; json: unknown } | { status?: number; type: string; text: string };
 
-/** One of the services of others: answers the requests that are for it, and nothing for those that aren't. */
+/** Simulates an external service. Returns undefined for requests that are meant for another service. */
 export type OutsideService = (request: SeenRequest) => OutsideAnswer | undefined;
 
-/** All of them, on one address. A new one is a file beside this one and a name here. */
+/** All simulated services, which share one address. */
 const services: OutsideService[] = [languageModels, webSearches, registries, mapPlatform, mapLibrary];
 
 /**
- * Stand-ins for services that don't belong to the company. Their answers are made up, and always the same for the
- * same question.
+ * Simulates services that don't belong to the company. Their data is invented, and the same request always gets
+ * the same response.
  */
 class Outside extends Host {
   constructor(private readonly watcher?: Watcher) {
@@ -27,7 +27,7 @@ class Outside extends Host {
   }
 
   private async respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    // Pages of any origin may ask the real services too, with whatever headers these want.
+    // Like the real services, allows requests from any origin and with any headers.
     response.setHeader('Access-Control-Allow-Origin', '*');
     if (request.method === 'OPTIONS') {
       const wanted = request.headers['access-control-request-headers'] ?? '';

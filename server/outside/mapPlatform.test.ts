@@ -25,7 +25,7 @@ async function position(address: string, city = '') {
   return { lng, lat };
 }
 
-it('finds an address in its county, always at the same place', async () => {
+it('geocodes an address within its county, always to the same place', async () => {
   const yarkand = places.find(({ name }) => name === '莎车县')!;
   const found = (await position('莎车县米夏路40号'))!;
   expect(distanceKm(found, yarkand)).toBeLessThan(4);
@@ -37,7 +37,7 @@ it('finds an address in its county, always at the same place', async () => {
   expect(await position(company!.name)).toEqual({ lng: company!.lng, lat: company!.lat });
 });
 
-it('names the address and what stands near a position', async () => {
+it('returns the address of a position and places nearby', async () => {
   const { regeocode } = await ask('geocode/regeo', {
     location: '75.9945,39.4680',
     radius: '1000',
@@ -59,6 +59,6 @@ it.each([
   [KEY, '1', '10000'],
   [PAGE_KEY, '0', '10009'],
   ['', '0', '10001'],
-])('judges the key %j', async (key, status, infocode) => {
+])('checks the API key %j', async (key, status, infocode) => {
   expect(await ask('config/district', { key, subdistrict: '0' })).toMatchObject({ status, infocode });
 });

@@ -4,20 +4,20 @@ import { locate, nearestPlace, type Place, places } from '../shared/places';
 import { type SeenRequest, type Watcher } from '../shared/wire';
 import { type OutsideAnswer, type OutsideService } from './index';
 
-/** A key of the map pages: the web service refuses it with a code of its own. */
+/** Key for map pages. The web service rejects it with a specific error code. */
 export const PAGE_KEY = 'b'.repeat(32);
 /** For the company's backend, which hands them to the app. */
 export const PAGE_SETTINGS = { AMAP_WEB_KEY: PAGE_KEY, AMAP_SECURITY_CODE: 'c'.repeat(32) };
 
-/** From west to east, over and over. */
+/** Street names, which repeat from west to east. */
 export const STREETS = ['人民路', '解放路', '团结路', '友谊路', '文化路'];
-/** South and north of a county's centre. */
+/** The townships south and north of a county's centre. */
 const TOWNSHIPS = ['城南街道', '城北街道'];
 
 const DEFAULT_RADIUS = 1000;
 const MAX_POIS = 20;
 
-/** What every county has, as degrees east and north of its centre. */
+/** Landmarks of every county, with their offset from its centre in degrees (east, north). */
 const LANDMARKS: [name: string, type: string, lng: number, lat: number][] = [
   ['人民政府', '政府机构及社会团体', 0, 0],
   ['人民医院', '医疗保健服务', 0.004, 0.003],
@@ -125,7 +125,7 @@ export function reverseGeocode({ query }: SeenRequest) {
   });
 }
 
-/** Named places by a part of their name or address; else the keyword as an address. */
+/** Searches places by name or address. If there is none, the keywords are treated as an address. */
 export function searchPlaces({ query: { keywords = '', offset } }: SeenRequest) {
   const named = pois.filter(({ name, address }) => name.includes(keywords) || address.includes(keywords));
   const located = named.length === 0 && locate(keywords);
@@ -156,7 +156,7 @@ const endpoints: Record<string, (request: SeenRequest) => unknown> = {
   '/v3/config/district': district,
 };
 
-/** A private key may ask three questions a second; the others are refused. */
+/** Rejects a key's requests after the third one within a second. */
 export function threeASecond(): Watcher {
   let latest: { key?: string; second: number }[] = [];
   return async ({ path, query: { key } }) => {
@@ -168,7 +168,7 @@ export function threeASecond(): Watcher {
   };
 }
 
-/** The map platform's web service: addresses to positions and back. */
+/** Simulates the map platform's web service, which converts addresses to positions and vice versa. */
 export const mapPlatform: OutsideService = (request): OutsideAnswer | undefined => {
   const endpoint = endpoints[request.path];
   if (!endpoint) return undefined;

@@ -172,7 +172,7 @@ export const companies: readonly RegisteredCompany[] = [
   },
 ];
 
-/** The companies whose name contains the text; one of exactly this name comes first. */
+/** Returns the companies whose name contains the text, an exact match first. */
 export function findCompanies(text: string, most = 10): RegisteredCompany[] {
   const wanted = text.trim();
   const isExact = ({ name }: RegisteredCompany) => Number(name === wanted);

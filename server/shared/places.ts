@@ -101,7 +101,7 @@ export const places: readonly Place[] = areas.flatMap(([province, prefecture, ro
   rows.map(([name, adcode, lng, lat]) => ({ name, province, prefecture, adcode, lng, lat })),
 );
 
-/** Seat of a prefecture, the first in its list: for addresses that name nothing smaller. */
+/** Finds the capital of a prefecture, the first in its list, for addresses without a county or city. */
 const seatIn = (text: string) => places.find(({ prefecture }) => prefecture && text.includes(prefecture));
 
 /** Positions of one county lie within about two kilometres of its centre. */
@@ -120,8 +120,9 @@ interface Located extends Point {
 }
 
 /**
- * Where an address, or the name of a company, is. A registered company is found by its name; otherwise the longest
- * name of a county or city in the text counts. The same text always gives the same position. Null: not found.
+ * Returns the position of an address or company name, or null if it can't be found. Registered companies are
+ * found by name; otherwise the longest county or city name in the text counts. The same text always has the
+ * same position.
  */
 export function locate(text: string): Located | null {
   const company = companies.find(({ name }) => text.includes(name));

@@ -15,7 +15,7 @@ function chunk(type: string, data: Buffer): Buffer {
   return Buffer.concat([length, body, check]);
 }
 
-/** A PNG picture whose pixels are asked for one by one, from the top left. */
+/** Creates a PNG picture. `pixelAt` returns the colour of each pixel; (0, 0) is the top left. */
 export function png(width: number, height: number, pixelAt: (x: number, y: number) => Pixel): Buffer {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(width, 0);

@@ -7,26 +7,27 @@ import { gzip } from 'node:zlib';
 /** An import sends thousands of records in one request. */
 const BODY_LIMIT = 10 * 1024 * 1024;
 
-/** A request as it went over the wire, for whoever watches. `status` and `answer` are there once it was answered. */
+/** A request as sent over the network. `status` and `answer` are set once it has been answered. */
 export interface SeenRequest {
   method: string;
   path: string;
   /** Query values; empty ones are left out. */
   query: Partial<Record<string, string>>;
   headers: IncomingMessage['headers'];
-  /** JSON as it was sent, or the text when it is none; for a form its fields, and its files by name. */
+  /** The parsed JSON, or the text if it isn't JSON. For a form, its fields and file names. */
   body: unknown;
   status?: number;
   answer?: unknown;
 }
 
 /**
- * What a watcher may do to a request: end it unread (`refuse`), do the work but let the answer get lost (`drop`) or
- * break off in a way that the caller's phone doesn't notice (`cut`), or answer in the service's place.
+ * How a watcher can interfere with a request. `refuse`: close the connection without handling it. `drop`:
+ * handle it, but don't send the response. `cut`: send only the first half of the response, in a way that the
+ * phone doesn't notice. An object is sent as the response without handling the request.
  */
 export type Interference = 'refuse' | 'drop' | 'cut' | { status: number; body: unknown };
 
-/** Sees each request before the work is done, and may hold it up by not settling. */
+/** Called before each request is handled. The request waits until the promise resolves. */
 export type Watcher = (request: SeenRequest) => Promise<Interference | undefined>;
 
 /** The whole body as text; undefined when it is beyond the limit. */
@@ -53,8 +54,8 @@ export function seeHead(request: IncomingMessage): SeenRequest {
 }
 
 /**
- * The body: parsed JSON, or the text when it is none; null without one, undefined when it is too large. A form is left
- * for others to read.
+ * Reads the body: parsed JSON, or the text if it isn't JSON; null if there is none, undefined if it is too
+ * large. Forms are left for `receiveForm`.
  */
 export async function readBody(request: IncomingMessage): Promise<unknown> {
   if (request.headers['content-type']?.startsWith('multipart/')) return null;
@@ -73,8 +74,8 @@ const WORTH_COMPRESSING = 1024;
 const TAKES_GZIP = /(^|,)\s*(gzip|\*)\s*(;\s*q=(?!0(\.0*)?\s*(,|$))|,|$)/i;
 
 /**
- * Answers once the request has come to its end, read or not: a caller that is still sending breaks the connection off
- * and never hears an answer that comes before.
+ * Sends a JSON response after the whole request has arrived, even if its body is ignored. A client that is
+ * still sending would abort the connection and miss an earlier response.
  */
 export async function writeJson(
   response: ServerResponse,

@@ -31,12 +31,12 @@ import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { ToastHost } from '@/ui/feedback/ToastHost';
 import { OverlayHost } from '@/ui/overlay/OverlayHost';
 
-/** The system's start image stays no longer than this, whatever happens beneath it. */
+/** The splash screen is hidden after this time at the latest. */
 const LONGEST_SPLASH_MS = 2500;
 
 registerWaitingCount(countWaiting);
 holdSplash();
-// A screen that is opened with the id of a new customer must find him also once the backend has given him another.
+// The backend gives a new customer another id, but screens may still be opened with the first one.
 void recordIdsRead().catch(() => undefined);
 void removeUnusedFiles(30_000);
 void removeOlderCopies();

@@ -28,7 +28,7 @@ export async function companyForTests(options: TestCompanyOptions = {}): Promise
   return company;
 }
 
-/** The services of others in the same way; each test sees only its own requests. */
+/** Starts the third-party services in the same way. Each test sees only its own requests. */
 export async function outsideForTests() {
   const outside = await startOutside(Number(new URL(OUTSIDE_BASE).port));
   afterEach(() => {
@@ -54,8 +54,8 @@ let started = firstStart;
 afterEach(() => void (started = firstStart));
 
 /**
- * The app is ended and started again with the entries, files and tables that it has stored. What it holds in memory is
- * gone: take its modules anew, with `await import(…)`.
+ * Simulates an app restart with the stored entries, files and tables. Everything in memory is lost: import the
+ * app's modules again, with `await import(…)`.
  */
 export async function restartApp(): Promise<void> {
   const before = started;
@@ -76,8 +76,8 @@ export async function restartApp(): Promise<void> {
 }
 
 /**
- * Does a work that must not fail, and ends the app when that touches the storage for the `last` time, before or after the
- * touch. Work with fewer touches comes to its end.
+ * Runs `work`, which must not fail, and ends the app at its `last`-th storage access, before or after the
+ * access takes effect. Work with fewer accesses completes.
  */
 export async function endApp(last: number, isBefore: boolean, work: () => Promise<unknown>): Promise<void> {
   const { keyValue } = started;
@@ -101,11 +101,11 @@ export async function endApp(last: number, isBefore: boolean, work: () => Promis
   else await restartApp();
 }
 
-/** Waits for what the app does by itself, also on a machine that is busy with other tests. */
+/** Waits until the check passes, long enough for a machine that is busy with other tests. */
 export const eventually = (check: () => void | Promise<void>): Promise<void> =>
   vi.waitFor(check, { timeout: 10_000 });
 
-/** The seeds of a random search: those of the setting ROUNDS, as `1-300`, in place of the usual ones. */
+/** Returns the seeds for a randomized test: the usual ones, or the range in ROUNDS, such as `1-300`. */
 export function seededRounds(usual: string, ...others: number[]): number[] {
   const [first = 1, last = first] = (process.env.ROUNDS ?? usual).split('-').map(Number);
   const rounds = Array.from({ length: last - first + 1 }, (_, at) => first + at);

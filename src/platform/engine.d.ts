@@ -1,7 +1,7 @@
 /**
- * What the phone's engine has beyond ES2022, the `lib` of tsconfig.json. The later editions cannot be taken whole: it
- * lacks `toSorted`, `groupBy`, `Promise.withResolvers`, the iterator helpers and more. It has the new methods of sets,
- * but Node.js 20, where the tests run, has not.
+ * Features of the phone's JavaScript engine beyond ES2022, the `lib` of tsconfig.json. Later editions can't be
+ * used as a whole: the engine lacks `toSorted`, `groupBy`, `Promise.withResolvers`, the iterator helpers and
+ * more. It has the new methods of sets, but Node.js 20, which runs the tests, doesn't.
  */
 export {};
 

@@ -23,7 +23,7 @@ const program = ts.createProgram(
 );
 const checker = program.getTypeChecker();
 
-/** The types of the values that a module exports, its own or another's. */
+/** Returns the types of the values that a module exports, including those of other modules. */
 function exportsOf(file: string): Map<string, ts.Type> {
   const module = checker.getSymbolAtLocation(program.getSourceFile(`${folder}/${file}`)!)!;
   const exports = checker.getExportsOfModule(module).map((symbol) => {
@@ -37,12 +37,12 @@ function exportsOf(file: string): Map<string, ts.Type> {
   );
 }
 
-/** A screen must find in the browser, and a test in Node.js, all that it uses on the phone. */
-it.each(variants)('$variant offers what $phone does', ({ variant, phone }) => {
+/** Screens need in the browser, and tests in Node.js, everything that a module offers on the phone. */
+it.each(variants)('$variant exports everything that $phone does', ({ variant, phone }) => {
   const offered = exportsOf(variant);
   const differing = [...exportsOf(phone)].filter(([name, type]) => {
     const other = offered.get(name);
-    // A component may be of another kind, as long as it is there: the compiler checks where it is used.
+    // Components may differ in type: the compiler checks them where they are used.
     const isComponent = /^[A-Z]/.test(name);
     return !other || (!isComponent && !checker.isTypeAssignableTo(other, type));
   });

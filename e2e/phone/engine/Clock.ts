@@ -33,7 +33,7 @@ export class Clock {
     for (const [id, { isAlarm }] of this.timers) if (!isAlarm) this.timers.delete(id);
   }
 
-  /** Moves on to the next timer and answers its work; when none is due until `limit`, moves there. */
+  /** Moves to the next timer and returns its function; if none is due before `limit`, moves there. */
   next(limit: number): (() => void) | null {
     let first: [number, Timer] | undefined;
     for (const entry of this.timers) if (!first || entry[1].dueAt < first[1].dueAt) first = entry;
@@ -47,7 +47,7 @@ export class Clock {
     return timer.run;
   }
 
-  /** The timers and the `Date` of a world that lives by this clock. */
+  /** Makes the timers and `Date` of a JavaScript realm use this clock. */
   installIn(global: typeof globalThis): void {
     type Work = (...args: unknown[]) => void;
     const startedAt = this.now;

@@ -10,7 +10,7 @@ import { ViewTree } from './ViewTree';
 
 const ROOT_TAG = 11;
 const WARNING = 2;
-/** In letters: a stack of components fills pages. */
+/** Maximum number of characters, since a component stack can fill pages. */
 const LONGEST_PROBLEM = 1_000;
 /** The clock waits for a request for three real seconds; after that the request counts as hanging. */
 const PATIENCE = { looks: 1500, everyMs: 2 };
@@ -32,7 +32,10 @@ export const quiet = (members: object, answer: (name: string) => unknown = () =>
     }),
   );
 
-/** Runs the app's Android bundle. The counterparts of `../native` plug into it; they outlive a restart of the app. */
+/**
+ * Runs the app's Android bundle. The simulated native modules in `../native` are registered here and keep their
+ * state when the app restarts.
+ */
 export class Engine {
   /** What makes a run fail. */
   readonly problems: string[] = [];
@@ -61,7 +64,7 @@ export class Engine {
     this.nativeModules.set(name, () => this.adopt(members));
   }
 
-  /** Such a module whose other functions do nothing. */
+  /** Like `nativeModule`, but all functions that aren't given do nothing. */
   quietModule(name: string, members: object = {}): void {
     this.nativeModules.set(name, () => quiet(this.adopt(members)));
   }
@@ -89,7 +92,7 @@ export class Engine {
       [method]?.(...this.adopt(args));
   }
 
-  /** For values that go to a callback of the app; answers and events are adopted by themselves. */
+  /** Converts a value for a callback of the app. Return values and events are converted automatically. */
   adopt<Value>(value: Value): Value {
     return this.app ? this.app.realm.adopt(value) : value;
   }
@@ -103,7 +106,10 @@ export class Engine {
     this.clock.after(0, work);
   }
 
-  /** Work outside the phone, which takes real time: the clock waits for it. An app that has ended never hears of it. */
+  /**
+   * Waits for work outside the phone, which takes real time, while the phone's clock stands still. If the app
+   * has ended meanwhile, the promise never resolves.
+   */
   async waitingFor<Result>(work: Promise<Result>): Promise<Result> {
     const { app } = this;
     const request = { looks: 0 };
@@ -161,7 +167,7 @@ export class Engine {
       TextEncoder,
       atob,
       btoa,
-      // Without it React Native brings a Promise of its own, which calls itself without end.
+      // Without this, React Native installs its own Promise, which causes an infinite recursion.
       HermesInternal: { hasPromise: () => true, enqueueJob: (job: () => void) => queueMicrotask(job) },
       RN$Bridgeless: true,
       RN$registerCallableModule: (name: string, module: () => CallableModule) =>

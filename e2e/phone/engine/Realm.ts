@@ -2,7 +2,7 @@ import vm from 'node:vm';
 
 import { phoneTime } from './phoneTime';
 
-/** What Node.js has, in this version or a later one, and the phone's engine has not. */
+/** Features of Node.js, some only in later versions, that the phone's JavaScript engine lacks. */
 const MISSING = `
   console WebAssembly FinalizationRegistry Iterator SharedArrayBuffer Atomics
   Array.prototype.toSorted Array.fromAsync Object.groupBy Map.groupBy Promise.withResolvers Promise.try RegExp.escape
@@ -18,7 +18,7 @@ const MISSING = `
 `;
 const ITERATOR_HELPERS = 'map filter take drop flatMap reduce toArray forEach some every find';
 
-/** Runs in the new world: expressions know no flag "v" there, and dates are read as the phone reads them. */
+/** Runs in the new realm. Makes regular expressions reject the flag "v", and parses dates like the phone. */
 function mendBuiltIns(timeOf: typeof phoneTime): void {
   const Plain = RegExp;
   const checked = (flags: unknown) => {
@@ -39,11 +39,11 @@ type Class = new (...args: unknown[]) => object;
 
 const isClass = (value: object): value is Class => /^class\b/.test(Function.prototype.toString.call(value));
 
-/** An empty JavaScript world with the built-ins of the phone's engine and no others. */
+/** A separate JavaScript realm that only has the built-ins of the phone's engine. */
 export class Realm {
   readonly global = vm.createContext(vm.constants.DONT_CONTEXTIFY) as typeof globalThis &
     Record<string, unknown>;
-  /** As they were before the app could replace them. */
+  /** The original built-ins, which the app can't replace. */
   private readonly own = vm.runInContext(
     '({ Array, Error, Object, Promise, Uint8Array })',
     this.global,
@@ -66,8 +66,9 @@ export class Realm {
   }
 
   /**
-   * A value of Node.js as one of this world, where `instanceof` holds and arrays lack what the phone's lack. Functions
-   * and classes then answer and throw such values too. The app's own values and instances of classes pass as they are.
+   * Converts a value of Node.js to one of this realm, so that `instanceof` works and arrays lack the same
+   * methods as on the phone. Functions and classes also convert what they return and throw. The app's own
+   * values and class instances stay the same.
    */
   adopt<Value>(value: Value): Value {
     return (value instanceof Object ? this.copyOf(value) : value) as Value;

@@ -1,12 +1,12 @@
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- every kind of view has its own
 export type Props = Record<string, any>;
 
-/** React's side of a view: where its events go. */
+/** React's object for a view, to which events are sent. */
 export interface Handle {
   stateNode?: { canonical?: { currentProps: Props } };
 }
 
-/** What stays the same through all versions of one view. */
+/** The part that all versions of a view share. */
 export interface Family {
   tag: number;
   name: string;
@@ -17,17 +17,17 @@ export interface Family {
 export class View {
   constructor(
     readonly family: Family,
-    /** As the native side gets them, with the style spread among them. */
+    /** The props that the native side receives, with the style merged into them. */
     readonly props: Props,
     readonly children: View[] = [],
   ) {}
 
-  /** Of the native component: "RCTView", "AndroidTextInput". */
+  /** Name of the native component, for example "RCTView" or "AndroidTextInput". */
   get name(): string {
     return this.family.name;
   }
 
-  /** As the component gave them, with handlers and with what Android has no use for. */
+  /** The props given by the component, including handlers and props that Android ignores. */
   get givenProps(): Props {
     return this.family.handle.stateNode?.canonical?.currentProps ?? {};
   }
@@ -36,7 +36,7 @@ export class View {
     return this.name === 'RCTText' || this.name === 'RCTVirtualText';
   }
 
-  /** All that is written in it. */
+  /** All text inside the view. */
   get text(): string {
     return this.name === 'RCTRawText' ? this.props.text : this.children.map(({ text }) => text).join('');
   }

@@ -4,12 +4,12 @@ export const WINDOW = { width: 412, height: 915 };
 export const PIXEL_RATIO = 2.625;
 const ROW_HEIGHT = 60;
 
-/** What React holds of a view. Like the real ones it is an empty object: worklets copy it. */
+/** React's reference to a view. It is an empty object, like the real ones, because worklets copy it. */
 export type Node = object;
 
-/** The native side of one kind of view. */
+/** Simulates the native side of one type of view. */
 interface ViewCounterpart {
-  /** When such a view has come, and whenever its props have changed. */
+  /** Called when a view has been added or its props have changed. */
   shown?(view: View, before: View | undefined): void;
   command?(view: View, name: string, args: unknown[]): void;
 }
@@ -20,7 +20,7 @@ interface Surroundings {
   adopt<Value>(value: Value): Value;
 }
 
-/** Nothing is laid out: a view is as wide as the window, and fills it or stacks its children as rows. */
+/** Returns an approximate layout: a view is as wide as the window, and fills it or stacks its children. */
 export function frameOf({ name, props, children }: View, index = 0) {
   const given = (size: unknown, otherwise: number) => (typeof size === 'number' ? size : otherwise);
   const fills = props.flex > 0 || (props.top === 0 && props.bottom === 0) || name === 'RCTScrollView';
@@ -32,14 +32,14 @@ export function frameOf({ name, props, children }: View, index = 0) {
   };
 }
 
-/** The views that React has mounted, and the way of events back to it. */
+/** The views that React has mounted. Also sends events to React. */
 export class ViewTree {
   roots: View[] = [];
   readonly counterparts = new Map<string, ViewCounterpart>();
   private mounted = new Map<Family, { view: View; frame: string }>();
   private readonly nodes = new WeakMap<Node, View>();
   private dispatch?: (handle: Handle, type: string, event: object) => void;
-  /** What an event changes, React draws at once, and all else in its scheduler's time. */
+  /** True while an event is being sent. React renders the changes it causes immediately, others later. */
   private isSending = false;
 
   constructor(private readonly around: Surroundings) {}

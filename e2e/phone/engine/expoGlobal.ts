@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto';
 
 type Listener = (...args: unknown[]) => void;
 
-/** What Expo's native modules, and the objects that they hand out, are made from. */
+/** Base class of Expo's native modules and of the objects that they return. */
 export class EventEmitter {
   readonly #listeners = new Map<string, Set<Listener>>();
 
   constructor(module?: object) {
-    // Older packages wrap their module to listen to it.
+    // Older packages wrap their module in an emitter to listen to it.
     if (module instanceof EventEmitter) return module;
   }
 
@@ -37,7 +37,7 @@ export class SharedObject extends EventEmitter {
   release(): void {}
 }
 
-/** The props and events of a view that an Expo module brings, as `['facing', 'onCameraReady']`. */
+/** Props and events of an Expo module's view, for example `['facing', 'onCameraReady']`. */
 export type ViewMembers = readonly string[];
 
 function viewConfig(members: ViewMembers) {

@@ -1,4 +1,4 @@
-/** "2026/03/05", "2026.03.05", "… 08:09:10+08" */
+/** Formats that the phone can't parse: "2026/03/05", "2026.03.05", "… 08:09:10+08". */
 const UNREADABLE = /^\d{4}[/.]|:\d\d(\.\d+)?[+-]\d\d$/;
 const ISO =
   /^(\d{4})-(\d{1,2})-(\d{1,2})(?:[T ](\d{1,2}):(\d{1,2})(?::(\d{1,2})(?:\.(\d{1,3})\d*)?)?(Z|[+-]\d\d:\d\d)?)?$/;
@@ -9,8 +9,8 @@ const minutesOf = (zone: string): number => {
 };
 
 /**
- * A text as the phone's engine reads it. It takes fewer than Node.js, but carries over what does not exist: 30 February is
- * 2 March. A bare day is one of UTC, however it is written.
+ * Parses a date like the phone's JavaScript engine. It accepts fewer formats than Node.js, but turns 30
+ * February into 2 March. A date without a time is always in UTC.
  */
 export function phoneTime(text: string, parse: (text: string) => number): number {
   if (UNREADABLE.test(text)) return Number.NaN;

@@ -3,11 +3,11 @@ import path from 'node:path/posix';
 
 export const DOCUMENTS = 'file:///data/user/0/com.kelvane.crm/files/';
 export const CACHE = 'file:///data/user/0/com.kelvane.crm/cache/';
-/** Where pictures of views come to lie. */
+/** Where captured views are stored. */
 export const SECOND_CACHE = 'file:///storage/emulated/0/Android/data/com.kelvane.crm/cache/';
 export const DOWNLOADS = 'file:///storage/emulated/0/Download/';
 
-/** A file as a road gives and gets it. */
+/** A file that a test passes to the app or receives from it. */
 export interface NamedFile {
   name: string;
   mimeType: string;
@@ -25,7 +25,7 @@ const noRoom = (uri: string) => new Error(`${uri}: write failed: ENOSPC (No spac
 interface StoredFile {
   bytes: Buffer;
   changedAt: number;
-  /** Where `bytes` lie, with space for more: large files are written piece by piece. */
+  /** Buffer that contains `bytes` and has space for more, because large files are written in pieces. */
   room?: Buffer;
 }
 
@@ -58,14 +58,14 @@ export class Disk {
     return this.files.get(pathOf(uri))?.changedAt ?? null;
   }
 
-  /** Its folder has to be there. Of what doesn't fit a part is written, before it fails. */
+  /** Writes a file into an existing folder. If there isn't enough space, writes as much as fits and throws. */
   write(uri: string, content: string | Uint8Array): void {
     const bytes = Buffer.from(content);
     this.writeOnce(uri, bytes);
     if (this.read(uri).length < bytes.length) throw noRoom(uri);
   }
 
-  /** For modules that let the system write a single time, and never ask how much it took. */
+  /** Writes as much as fits, without an error for the rest, like modules that don't check the result. */
   writeOnce(uri: string, content: Uint8Array): void {
     if (!this.folders.has(path.dirname(pathOf(uri))))
       throw new Error(`${uri}: open failed: ENOENT (No such directory)`);
@@ -75,7 +75,7 @@ export class Disk {
     this.files.set(pathOf(uri), { bytes, changedAt: this.now() });
   }
 
-  /** Into a file that is there. */
+  /** Writes into an existing file. */
   writeAt(uri: string, offset: number, given: Uint8Array): void {
     const file = this.files.get(pathOf(uri))!;
     const piece = given.subarray(0, Math.max(0, file.bytes.length + this.room - offset));
@@ -91,7 +91,7 @@ export class Disk {
     if (piece.length < given.length) throw noRoom(uri);
   }
 
-  /** Needs no room. */
+  /** Works even without free space. */
   rename(from: string, to: string): void {
     const file = this.files.get(pathOf(from));
     if (!file) throw new Error(`${from}: rename failed: ENOENT (No such file or directory)`);
@@ -121,7 +121,7 @@ export class Disk {
       .map(uriOf);
   }
 
-  /** A file, or a folder with all in it. */
+  /** Deletes a file, or a folder with its content. */
   remove(uri: string): void {
     this.room += this.files.get(pathOf(uri))?.bytes.length ?? 0;
     if (this.isFolder(uri)) for (const inner of this.list(uri)) this.remove(inner);

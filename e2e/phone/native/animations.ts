@@ -9,7 +9,10 @@ interface Animation {
   iterations?: number;
 }
 
-/** Animations end after their time. Worklets are taken and never run: there is no second thread. */
+/**
+ * Simulates animations, which only end after their duration. Worklets are accepted but never run, since there
+ * is no second thread.
+ */
 export function animations(engine: Engine): void {
   const running = new Map<number, (finished: boolean) => void>();
   engine.quietModule('NativeAnimatedModule', {

@@ -8,7 +8,7 @@ const SIZE = { width: 3000, height: 4000 };
 
 /** The camera's preview inside the app. */
 export function camera(engine: Engine, disk: Disk, permissions: Permissions) {
-  const state = { /** It neither starts nor takes pictures. */ isBroken: false };
+  const state = { /** Whether the camera fails to start and to take pictures. */ isBroken: false };
   const { get, request, demand } = permission(engine, permissions, 'camera');
 
   async function takePicture() {

@@ -4,7 +4,7 @@ import type { Engine } from '../engine/Engine';
 
 const done = async () => undefined;
 
-/** What the phone says about itself and the app, and the Expo modules that nothing here depends on. */
+/** Information about the phone and the app, and Expo modules whose results don't matter here. */
 export function device(engine: Engine): void {
   engine.expoModule('ExponentConstants', {
     executionEnvironment: 'bare',

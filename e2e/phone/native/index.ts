@@ -21,7 +21,7 @@ import { system } from './system';
 import { uploads } from './uploads';
 import { webView } from './webView';
 
-/** Plugs in the counterparts of all native modules, and answers what a road can steer and see of them. */
+/** Registers all simulated native modules, and returns the objects with which tests control and check them. */
 export function nativeSide(engine: Engine) {
   const permissions = allGranted();
   const connection = network(engine);

@@ -8,7 +8,7 @@ type Position = { latitude: number; longitude: number; accuracy?: number };
 
 /** The position. As in China, Google's service fails and Android's own answers. */
 export function location(engine: Engine, permissions: Permissions) {
-  const state = { /** Null: no fix is to be had. */ position: KASHGAR as Position | null };
+  const state = { /** Null if no position is available. */ position: KASHGAR as Position | null };
   const { get, request, demand } = permission(engine, permissions, 'location');
   const tasks = new Set<string>();
 

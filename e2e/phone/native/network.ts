@@ -1,7 +1,7 @@
 import type { Engine } from '../engine/Engine';
 import { SharedObject } from '../engine/expoGlobal';
 
-/** As the phone's client reads them. */
+/** Size of the chunks in which the phone reads a response. */
 const PIECE = 8 * 1024;
 
 interface Answer {
@@ -47,7 +47,7 @@ export function network(engine: Engine) {
     get url() {
       return this.answer.url;
     }
-    /** In pieces, whose ends may cut a letter. */
+    /** Sends the body in chunks, which may end in the middle of a character. */
     async startStreaming() {
       const { body } = this.answer;
       for (let start = 0; start < body.length; start += PIECE)
@@ -83,7 +83,7 @@ export function network(engine: Engine) {
   engine.expoModule('ExpoFetchModule', { NativeRequest, NativeResponse });
 
   return {
-    /** For the counterparts that upload and download. */
+    /** For the other modules that upload and download. */
     request,
     set(connected: boolean): void {
       isConnected = connected;

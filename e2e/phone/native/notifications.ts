@@ -4,7 +4,7 @@ import { permission, type Permissions } from './permissions';
 const EMITTER = 'ExpoNotificationsEmitter';
 const TAP = 'expo.modules.notifications.actions.DEFAULT';
 
-/** Asked for when the package loads, and of no use without push messages. */
+/** Modules that the package loads, but that only push messages need. */
 const UNUSED = [
   'ExpoPushTokenManager',
   'ExpoBackgroundNotificationTasksModule',
@@ -12,7 +12,7 @@ const UNUSED = [
   'ExpoNotificationChannelGroupManager',
 ];
 
-/** Android refuses an app further ones. */
+/** Android doesn't allow an app more scheduled alarms than this. */
 const MOST_ALARMS = 500;
 
 interface Content {
@@ -44,7 +44,7 @@ export function notifications(engine: Engine, permissions: Permissions) {
   });
 
   const state = {
-    /** Both by their ids. */
+    /** Both are indexed by the notification's id. */
     scheduled: new Map<string, Notification>(),
     shown: new Map<string, Notification>(),
     badge: 0,

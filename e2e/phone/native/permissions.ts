@@ -34,7 +34,7 @@ export function permission(engine: Engine, permissions: Permissions, kind: keyof
       if (permissions[kind] === 'undetermined') permissions[kind] = await away(engine, 'granted');
       return get();
     },
-    /** Before what needs it. */
+    /** Throws unless the permission has been granted. */
     demand() {
       if (permissions[kind] !== 'granted') throw new Error(`Missing permission: ${kind}`);
     },

@@ -5,7 +5,10 @@ import type { Disk, NamedFile } from './Disk';
 import { away } from './system';
 import { sizeOf } from './pictures';
 
-/** The system's dialogs for pictures, documents, days and times. One for which no choice was given is cancelled. */
+/**
+ * Simulates the system's dialogs for pictures, documents, dates and times. A dialog without a prepared choice
+ * is cancelled.
+ */
 export function pickers(engine: Engine, disk: Disk) {
   const choices = { files: [] as NamedFile[][], moments: [] as Date[] };
   /** How long the user looks for pictures and documents. */
@@ -27,7 +30,10 @@ export function pickers(engine: Engine, disk: Disk) {
   }));
   engine.expoModule('ExponentImagePicker', {
     launchImageLibraryAsync: pickImages,
-    /** The camera fills an empty file, which is read and deleted at its user's return: not by an app that has ended. */
+    /**
+     * The camera writes to an empty file, which is read and deleted when the user returns. If the app has ended
+     * meanwhile, the file stays.
+     */
     async launchCameraAsync() {
       const photo = choices.files[0]?.[0];
       const file = disk.cache('ImagePicker', '.jpeg', Buffer.alloc(0));
@@ -59,9 +65,9 @@ export function pickers(engine: Engine, disk: Disk) {
   }
 
   return Object.assign(state, {
-    /** What the user takes in the next dialog for pictures or documents, or photographs with the system's camera. */
+    /** Prepares the choice in the next dialog for pictures or documents, or the next camera photo. */
     willPick: (...files: NamedFile[]) => void choices.files.push(files),
-    /** The same for the next dialog for a day or a time. */
+    /** Prepares the user's choice in the next dialog for a date or time. */
     willPickMoment: (moment: Date) => void choices.moments.push(moment),
   });
 }

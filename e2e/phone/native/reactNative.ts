@@ -6,7 +6,7 @@ const INSETS = { top: 24, right: 0, bottom: 16, left: 0 };
 const FRAME = { x: 0, y: 0, ...WINDOW };
 const METRICS = { ...WINDOW, scale: PIXEL_RATIO, fontScale: 1 };
 
-/** Asked for at the start; nothing depends on what they do. */
+/** Modules that are requested at startup, but whose functions needn't do anything. */
 const QUIET = [
   'SoundManager',
   'Vibration',
@@ -19,7 +19,7 @@ const QUIET = [
 
 const constants = (values: object) => ({ getConstants: () => values });
 
-/** What React Native and the packages for screens and safe areas need to draw anything. */
+/** Simulates the modules that React Native and the packages for screens and safe areas need to render. */
 export function reactNative(engine: Engine): void {
   const { clock, views } = engine;
   for (const name of QUIET) engine.quietModule(name);

@@ -4,7 +4,7 @@ interface Options {
   keychainService?: string;
 }
 
-/** The phone takes no option that is there without a value. */
+/** Like the phone, rejects an option that is present but has no value. */
 const nameOf = (key: string, options: Options = {}): string => {
   if ('keychainService' in options && typeof options.keychainService !== 'string')
     throw new Error('keychainService: no text');

@@ -6,7 +6,10 @@ const FOLDER = '/data/user/0/com.kelvane.crm/files/SQLite';
 
 type Values = Record<string, unknown>;
 
-/** All rows of an answer, and all values of a statement, are in the phone's memory at once. It has room for one long text. */
+/**
+ * Maximum number of characters in a statement's values or results, which the phone keeps in memory all at once.
+ * A single long text is allowed to exceed it.
+ */
 const MOST_LETTERS = 6_000_000;
 
 function checkSize(values: readonly unknown[]): void {
@@ -23,7 +26,7 @@ class NativeStatement {
   async runAsync(_database: unknown, plain: Values, blobs: Record<string, Uint8Array>) {
     const byPlace = { ...plain };
     for (const [place, bytes] of Object.entries(blobs)) byPlace[place] = Buffer.from(bytes);
-    // A whole number is bound as one; better-sqlite3 would make a fraction of it.
+    // Binds integers as such. better-sqlite3 would convert them to floating-point numbers.
     const values = Object.values(byPlace).map((value) =>
       Number.isSafeInteger(value) ? BigInt(value as number) : value,
     );
@@ -52,7 +55,7 @@ class NativeStatement {
   async finalizeAsync() {}
 }
 
-/** SQLite, in memory. Answers the way to a database by the name of its file. */
+/** Simulates SQLite, in memory. Returns a function that finds a database by its file name. */
 export function sqlite(engine: Engine) {
   const databases = new Map<string, Database.Database>();
 
@@ -71,7 +74,7 @@ export function sqlite(engine: Engine) {
     }
 
     async initAsync() {
-      // What an app that was ended had not finished.
+      // Rolls back the transaction of an app that was ended.
       if (this.file.inTransaction) this.file.exec('ROLLBACK');
     }
 

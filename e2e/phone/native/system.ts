@@ -3,7 +3,7 @@ import type { Engine } from '../engine/Engine';
 const moveTo = (engine: Engine, state: string) =>
   engine.emitDeviceEvent('appStateDidChange', { app_state: state });
 
-/** A screen of the system over the app, which to Android is leaving it. The answer comes before the app is back. */
+/** Simulates a system screen, for which Android leaves the app. Resolves before the app is active again. */
 export async function away<Answer>(engine: Engine, answer: Answer, ms = 0): Promise<Answer> {
   moveTo(engine, 'background');
   await new Promise<void>((resolve) => void engine.clock.after(ms, resolve));
@@ -46,7 +46,7 @@ export function system(engine: Engine) {
   engine.expoModule('ExpoLocalAuthentication', {
     hasHardwareAsync: async () => state.fingerprint !== 'none',
     isEnrolledAsync: async () => state.fingerprint !== 'none',
-    /** In the background nothing is shown: the question stays open, and those that follow are refused. */
+    /** In the background the dialog isn't shown: the first request stays pending, and further ones fail. */
     async authenticateAsync() {
       if (endQuestion) return { success: false, error: 'app_cancel' };
       if (appState !== 'active') return new Promise((resolve) => (endQuestion = resolve));

@@ -8,7 +8,10 @@ type Source = { html?: string; uri?: string; baseUrl?: string };
 const sourceOf = (view?: View): Source => view?.props.newSource ?? {};
 const addressOf = (view: View) => sourceOf(view).uri ?? sourceOf(view).baseUrl ?? 'about:blank';
 
-/** Web views. Their pages are not run (the browser roads do that): a road speaks for the page of the newest one. */
+/**
+ * Simulates web views. Their pages don't run (the browser tests cover that); instead, the test acts as the page
+ * of the newest one.
+ */
 export function webView(engine: Engine) {
   const { views } = engine;
   const received: string[] = [];

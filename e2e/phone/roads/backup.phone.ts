@@ -11,7 +11,7 @@ function putOnPhone(phone: Phone, { name, buffer }: ReturnType<typeof picture>):
   return uri;
 }
 
-test('a backup is written, and restored on a phone with another key', async ({ phone, openApp }) => {
+test('restores a backup on a phone with another encryption key', async ({ phone, openApp }) => {
   const site = picture('site.png');
   const contract = {
     id: 'f',
@@ -19,7 +19,7 @@ test('a backup is written, and restored on a phone with another key', async ({ p
     file_type: 'pdf',
     file_uri: putOnPhone(phone, pdf('a.pdf')),
   };
-  // Long enough for several pieces, with a character on every border.
+  // Long enough to be split into several chunks, with characters that span the boundaries.
   const remark = '电价😀'.repeat(60_000);
   await openApp({
     ...offline,
@@ -37,7 +37,7 @@ test('a backup is written, and restored on a phone with another key', async ({ p
         id: 'local_2',
         shop_sign_name: '昆仑饭店',
         competitor_info: remark,
-        // As the version before has kept it.
+        // The format of the previous version.
         site_photos: [`data:image/png;base64,${site.buffer.toString('base64')}`],
       },
     ],
@@ -88,7 +88,7 @@ test('a backup is written, and restored on a phone with another key', async ({ p
   await phone.sees('合同.pdf');
 });
 
-test('the pictures of many visits are more than the memory holds, and come back from either backup', async ({
+test('backs up and restores more visit pictures than fit in memory, as JSON and as ZIP', async ({
   phone,
   openApp,
 }) => {
@@ -150,7 +150,7 @@ test('the pictures of many visits are more than the memory holds, and come back 
   }
 });
 
-test("network: the backend's photo archive goes down and up again", async ({ phone, openApp }) => {
+test("network: exports the backend's photo archive and imports it again", async ({ phone, openApp }) => {
   await openApp({ edition: 'network', signedInAs: people.wangLei, at: '/wifi-sync' });
   await phone.sees('当前可导出');
   phone.network.set(false);

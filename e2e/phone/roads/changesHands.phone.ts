@@ -2,11 +2,17 @@ import { DEFAULT_PASSWORD, people } from '../../../server/company/seed/people';
 import { ENTRANCES, ROUTES, TOURS } from '../../routes';
 import { expect, type Phone, picture, test } from '../fixtures';
 
-/** One phone whose users follow each other. All that somebody types holds a word of theirs, to be searched for later. */
+/**
+ * Several users share one phone, one after another. Whatever a user enters contains a word that is only theirs,
+ * so that the test can search for it later.
+ */
 
 const MINUTE = 60_000;
 const OWNER = '13800000001';
-/** The words of the offline edition's user and of two accounts; the last is the first account's while the network is gone. */
+/**
+ * The words of the offline edition's user and of two accounts; the last marks what the first account enters
+ * without a network.
+ */
 const [ALTAI, BOGDA, TIANCHI, PAMIR] = ['阿尔泰', '博格达', '天池', '帕米尔'];
 
 async function addPhoto(phone: Phone) {
@@ -56,7 +62,8 @@ async function addReminder(phone: Phone, text: string, customer: string) {
   await phone.open('/reminders');
   await phone.press('新建');
   await phone.type('提醒内容', text);
-  // An hour from now is offered as the time, which late in the evening is soon past also on the next day.
+  // The app suggests a time one hour from now. Late in the evening that is just after midnight, which would
+  // soon have passed even on the next day.
   phone.pickers.willPickMoment(new Date(phone.now + 48 * 60 * MINUTE));
   await phone.press(/^预约日期 /);
   await phone.press('点击选择客户');
@@ -106,7 +113,7 @@ async function signOut(phone: Phone) {
   await phone.sees('请按住滑块拖动到最右侧验证');
 }
 
-/** Where any screen of the edition shows one of these words, or the phone is to ring with it. */
+/** Returns all texts on the edition's screens and in scheduled notifications with one of these words. */
 async function whereElse(phone: Phone, edition: 'offline' | 'network', words: string[]): Promise<string[]> {
   const holdsOne = (text: string) => words.some((word) => text.includes(word));
   const found = [...phone.notifications.scheduled.values()]
@@ -122,7 +129,7 @@ async function whereElse(phone: Phone, edition: 'offline' | 'network', words: st
   return found;
 }
 
-test('nothing of one user is seen, sent, rung for or deleted by the next', async ({
+test("keeps one user's data, reminders and uploads apart from the next user's", async ({
   phone,
   openApp,
   company,
@@ -145,7 +152,7 @@ test('nothing of one user is seen, sent, rung for or deleted by the next', async
 
   await phone.open('/offline-login');
   await phone.press('使用网络版本 →');
-  // What is to ring cannot be brought in line with the account's own reminders.
+  // The account's own reminders can't be loaded, so the scheduled notifications can't be matched with them.
   company.faults.refuse('GET /api/v1/reminders');
   phone.allowInLog(/./);
   await signIn(phone, people.wangLei);

@@ -20,7 +20,7 @@ const files = {
 };
 const GBK = Buffer.from([0xc3, 0xc5, 0xcd, 0xb7, 0x0a, 0x61]);
 
-test('spreadsheets of every kind come in and go out again', async ({ phone, openApp }) => {
+test('imports customers from XLSX, XLS and CSV, and exports the same values', async ({ phone, openApp }) => {
   const customers = [{ id: 'local_1', shop_sign_name: '天山酒店', createdAt: '2026-01-01' }];
   await openApp({ edition: 'offline', signedInAs: '13800138000', customers });
   await phone.pressLong('天山酒店');
@@ -42,7 +42,7 @@ test('spreadsheets of every kind come in and go out again', async ({ phone, open
     ['xlsx', 'xls', 'csv'].map((kind) => ({ 门头名称: `酒店${kind}`, ...same })),
   );
 
-  // Days that don't exist stay as they were typed, and warn of nothing.
+  // Dates that don't exist are imported as entered, and cause no warnings.
   const noDays = ['2026/13/5', '2026-02-30'].map((day) => `酒店${day},,,${day},\r\n`).join('');
   phone.pickers.willPick({
     name: 'b.csv',
@@ -57,7 +57,7 @@ test('spreadsheets of every kind come in and go out again', async ({ phone, open
   expect(phone.texts().join()).not.toContain('酒店2026');
 });
 
-test('a pasted chat makes a double, which is looked up and merged', async ({ phone, openApp }) => {
+test('finds and merges a duplicate created from a pasted chat', async ({ phone, openApp }) => {
   const customers = [
     { id: 'local_1', shop_sign_name: '天山酒店', phone: '13800138001', createdAt: '2026-01-01' },
   ];
@@ -84,7 +84,7 @@ test('a pasted chat makes a double, which is looked up and merged', async ({ pho
   await phone.sees('2026-01-01 00:00');
 });
 
-test('on a nearly full phone an export and a backup fail with the reason, and leave no half of a file', async ({
+test('on a nearly full phone, export and backup fail with the reason and leave no partial files', async ({
   phone,
   openApp,
 }) => {

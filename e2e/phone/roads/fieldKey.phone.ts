@@ -24,7 +24,7 @@ const customers = [
 const seesNothingSealed = (phone: Phone) =>
   expect(phone.texts().filter((text) => text.includes('enc:'))).toEqual([]);
 
-test('a lost copy of the key costs a restart, both copies nothing that a backup has', async ({
+test('recovers after losing one copy of the encryption key, or both with a backup', async ({
   phone,
   openApp,
 }) => {
@@ -65,7 +65,7 @@ test('a lost copy of the key costs a restart, both copies nothing that a backup 
   await phone.sees('天山酒店');
   seesNothingSealed(phone);
 
-  // Known again since, and newer than the backup.
+  // Enters a new phone number for this customer. It is newer than the backup, so the import must keep it.
   await phone.press('编辑');
   await phone.type('手机号码', '13700137000');
   seesNothingSealed(phone);

@@ -2,7 +2,7 @@ import { customerId } from '../../../server/company/seed/customers';
 import { people } from '../../../server/company/seed/people';
 import { expect, picture, test } from '../fixtures';
 
-test('Android ends the app in the camera and during a call: both forms have again what was entered', async ({
+test('restores an unsaved visit and an unsaved customer after Android ends the app', async ({
   phone,
   openApp,
 }) => {
@@ -35,12 +35,12 @@ test('Android ends the app in the camera and during a call: both forms have agai
   await phone.start();
   await phone.open('/customer-create');
   await phone.sees('昆仑饭店');
-  // Longer than the clean-up of unused files waits.
+  // Waits until the clean-up of unused files has run.
   await phone.wait(60_000);
   expect(phone.images().map((uri) => phone.disk.isFile(uri))).toEqual([true]);
 });
 
-test('a form that was left in the camera without a photo gets none of another customer', async ({
+test("restores a visit interrupted in the camera without another customer's photo", async ({
   phone,
   openApp,
 }) => {

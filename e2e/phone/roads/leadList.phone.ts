@@ -3,7 +3,7 @@ import { KEYS } from '../../../server/outside/lookup/keys.mjs';
 import { expect, test } from '../fixtures';
 
 test.for(['network', 'offline'] as const)(
-  '%s: a lead is made, tagged, noted, filled from the registry, called and edited in a batch',
+  '%s: creates, tags and calls a lead, fills in its registry data and edits it in a batch',
   async (edition, { phone, openApp }) => {
     const name = '疏勒县昆仑农机有限责任公司';
     await openApp({ edition, signedInAs: people.wangLei });

@@ -3,14 +3,14 @@ import { Script } from 'node:vm';
 import { people } from '../../../server/company/seed/people';
 import { expect, type Phone, test } from '../fixtures';
 
-/** Waits for the page, whose script must have come through the bundle whole, and says for it that its map stands. */
+/** Waits for the map page, checks that its script survived bundling, and reports that the map is ready. */
 async function pageComes(phone: Phone) {
   await phone.until(() => phone.views('外呼地图').some(({ name }) => name === 'RNCWebView'));
   new Script(/<script>(\n[^]*)<\/script>/.exec(phone.webView.source().html!)![1]!);
   phone.webView.post({ type: 'mapReady' });
 }
 
-test('network: leads on the map, in the browser when the map fails, and in the report', async ({
+test('network: shows leads on the map or, if it fails, in the browser, and exports statistics', async ({
   phone,
   openApp,
 }) => {
@@ -35,7 +35,7 @@ test('network: leads on the map, in the browser when the map fails, and in the r
   type Message = { customers?: { id: string; name: string; lat?: number }[] };
   const markers = () =>
     phone.webView.received.map((text) => (JSON.parse(text) as Message).customers).findLast(Boolean)!;
-  // It came with an address alone.
+  // This lead only had an address, so the app had to look up its position.
   await phone.until(() => markers().some(({ name, lat }) => name === '华盛汽修厂' && lat));
   phone.webView.post({
     type: 'markerClick',

@@ -3,7 +3,7 @@ import { KEYS } from '../../../server/outside/lookup/keys.mjs';
 import { expect, test } from '../fixtures';
 
 test.for(['network', 'offline'] as const)(
-  '%s: a lead is followed up, edited, reviewed, booked and filled from the registry',
+  '%s: follows up, edits and schedules a lead, fills in its registry data and deletes it',
   async (edition, { phone, openApp }) => {
     const name = '疏勒县昆仑农机有限责任公司';
     await openApp({ edition, signedInAs: people.wangLei });

@@ -3,7 +3,7 @@ import { expect, picture, test } from '../fixtures';
 
 const MINUTE = 60_000;
 
-test('a lock at every return spares questions, photos and files, unless they take long', async ({
+test('locks on every return, except from a short permission question or photo picker', async ({
   phone,
   openApp,
   company,
@@ -47,7 +47,7 @@ test('a lock at every return spares questions, photos and files, unless they tak
   expect(phone.images()).toHaveLength(3);
 });
 
-test('a question that was dropped as its user left can be asked again', async ({
+test('the fingerprint prompt can be repeated after it was dropped by leaving the app', async ({
   phone,
   openApp,
   company,

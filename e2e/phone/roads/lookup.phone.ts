@@ -3,7 +3,7 @@ import { KEYS } from '../../../server/outside/lookup/keys.mjs';
 import { expect, test } from '../fixtures';
 
 test.for(['network', 'offline'] as const)(
-  '%s: a suggested company becomes a lead, is filled in a batch and stays in the history',
+  '%s: adds a suggested company as a lead, fills in its data and keeps it in the history',
   async (edition, { phone, openApp }) => {
     const name = '疏勒县昆仑农机有限责任公司';
     await openApp({ edition, signedInAs: people.wangLei });

@@ -6,7 +6,7 @@ import { expect, type Phone, test } from '../fixtures';
 const address = (beginning: string, message: object) =>
   beginning + encodeURIComponent(JSON.stringify(message));
 
-/** Waits for a page, whose script must have come through the bundle whole, and says for it that its map stands. */
+/** Waits for a map page, checks that its script survived bundling, and reports that the map is ready. */
 async function pageComes(phone: Phone, title: string) {
   await phone.until(() => phone.views(title).some(({ name }) => name === 'RNCWebView'));
   const { html = '', baseUrl } = phone.webView.source();
@@ -18,7 +18,7 @@ async function pageComes(phone: Phone, title: string) {
   phone.webView.post({ type: 'mapReady' });
 }
 
-test('network: the customer map talks to its page, also after a failure, and a card navigates', async ({
+test('network: the map pages load, recover from a failure and start navigation', async ({
   phone,
   openApp,
 }) => {
@@ -59,7 +59,7 @@ test('network: the customer map talks to its page, also after a failure, and a c
   await pageComes(phone, '客户路线图');
 });
 
-test('offline: a place picked on the map fills in the form', async ({ phone, openApp }) => {
+test('offline: a place picked on the map fills in the customer form', async ({ phone, openApp }) => {
   await openApp({ edition: 'offline', signedInAs: people.wangLei });
   await phone.open('/customer-create');
   await phone.press('地图选点');

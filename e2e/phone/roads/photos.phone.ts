@@ -13,7 +13,7 @@ async function takePhoto(phone: Phone) {
   expect(phone.countNative(CAMERA_VIEW)).toBe(0);
 }
 
-test('offline: the camera opens by itself, marks its pictures, and one is bound to a customer', async ({
+test('offline: opens the camera automatically, watermarks photos and links one to a customer', async ({
   phone,
   openApp,
 }) => {
@@ -54,7 +54,7 @@ test('offline: the camera opens by itself, marks its pictures, and one is bound 
   await phone.sees('现场照片（拍照记录绑定）');
 });
 
-test('network: a picture that did not get through goes up by itself, once', async ({
+test('network: retries a failed photo upload automatically, exactly once', async ({
   phone,
   openApp,
   company,
@@ -82,7 +82,7 @@ test('network: a picture that did not get through goes up by itself, once', asyn
   await phone.seesNo('上传失败');
 });
 
-test('network: a picture that did not get through is deleted without signal, and its record after a restart', async ({
+test('network: deletes an unsent photo offline, and its backend record after a restart', async ({
   phone,
   openApp,
   company,
@@ -108,7 +108,7 @@ test('network: a picture that did not get through is deleted without signal, and
   await phone.until(() => records() === 0);
 });
 
-test('a camera that does not start says so at the shutter', async ({ phone, openApp }) => {
+test("shows an error at the shutter when the camera can't start", async ({ phone, openApp }) => {
   phone.camera.isBroken = true;
   phone.allowInLog(/could not be started/);
   await openApp({ edition: 'offline', signedInAs: people.wangLei, entries: { camera_auto_open: 'true' } });
@@ -116,7 +116,7 @@ test('a camera that does not start says so at the shutter', async ({ phone, open
   await phone.confirms('未能获取照片');
 });
 
-test('a full phone says why no picture was taken, and takes one when there is room again', async ({
+test('reports a full phone when taking a photo, and works again once there is room', async ({
   phone,
   openApp,
 }) => {
@@ -130,7 +130,7 @@ test('a full phone says why no picture was taken, and takes one when there is ro
   await takePhoto(phone);
 });
 
-test('a nearly full phone sends a large photo as it is, not a part of the smaller copy', async ({
+test('uploads a large photo in its original size when there is no room to shrink it', async ({
   phone,
   openApp,
   company,

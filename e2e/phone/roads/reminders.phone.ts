@@ -23,7 +23,7 @@ for (const edition of ['offline', 'network'] as const) {
     await phone.type('提醒内容', '带合同去签字');
     await phone.type('备注（可选）', '要盖公章');
     const appointment = new Date(phone.now + 40 * MINUTE);
-    // Never 00:00, which the calendar takes for a day without a time.
+    // Avoids 00:00, which the calendar treats as a day without a time.
     appointment.setMinutes(appointment.getMinutes() || 1, 0, 0);
     for (const field of [/^预约日期 /, /^预约时间 /]) {
       phone.pickers.willPickMoment(appointment);
@@ -65,7 +65,7 @@ for (const edition of ['offline', 'network'] as const) {
   });
 }
 
-test('an appointment that was moved on another phone moves in the calendar, with its alarms', async ({
+test('moves the calendar event, with its alarms, after a change on another phone', async ({
   phone,
   openApp,
   company,
@@ -90,7 +90,7 @@ test('an appointment that was moved on another phone moves in the calendar, with
   expect([...phone.calendar.values()]).toEqual([{ ...before, startDate, endDate }]);
   expect(before!.alarms).toHaveLength(2);
 
-  // Its user drags it in the phone's own calendar.
+  // The user moves the event in the phone's calendar.
   const dragged = { ...before!, startDate: endDate };
   phone.calendar.set(before!.id!, dragged);
   await phone.start();
@@ -98,7 +98,7 @@ test('an appointment that was moved on another phone moves in the calendar, with
   expect([...phone.calendar.values()]).toEqual([dragged]);
 });
 
-test('after a merge the appointment in the calendar names the customer that was kept, and keeps its alarms', async ({
+test('a merge renames the calendar event to the kept customer and keeps its alarms', async ({
   phone,
   openApp,
 }) => {
@@ -123,7 +123,7 @@ test('after a merge the appointment in the calendar names the customer that was 
   expect(before!.alarms).toHaveLength(2);
 });
 
-test('the tab counts what is due, also when the message centre was never opened', async ({
+test('the tab counts due follow-ups before the message centre was ever opened', async ({
   phone,
   openApp,
 }) => {
@@ -134,7 +134,7 @@ test('the tab counts what is due, also when the message centre was never opened'
   await phone.until(() => phone.texts().includes('3'));
 });
 
-test('reminders ring as soon as notifications are allowed, without a new start', async ({
+test('schedules reminders as soon as notifications are allowed, without a restart', async ({
   phone,
   openApp,
 }) => {
@@ -144,7 +144,7 @@ test('reminders ring as soon as notifications are allowed, without a new start',
   await phone.sees('客户列表');
   await phone.wait(5_000);
   expect(notifications.scheduled.size).toBe(0);
-  // The phone's question, or its settings.
+  // The user grants the permission in the system's dialog or settings.
   system.toBackground();
   permissions.notifications = 'granted';
   system.toForeground();

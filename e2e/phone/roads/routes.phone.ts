@@ -24,7 +24,7 @@ test.for(TOURS)(
         await phone.wait(2_000);
         await phone.sees(shows);
         failures.push(...phone.texts().flatMap((text) => (BROKEN_TEXT.test(text) ? `${name}: ${text}` : [])));
-        // Its end may be cut off where the user has chosen another type for the phone.
+        // Without an explicit font, the end of a text may be cut off on phones with a custom system font.
         const nameless = phone
           .views(/./)
           .filter(({ name, props }) => name === 'RCTText' && !props.fontFamily);
@@ -44,7 +44,7 @@ test.for([
   ['network', 'wangLei'],
   ['network', 'admin'],
 ] as const)(
-  '%s, as %s: every route opens by its path alone',
+  '%s, as %s: every route opens without parameters',
   async ([edition, person], { phone, openApp }) => {
     const failures: string[] = [];
     const screens = new Set<string>();
@@ -70,7 +70,7 @@ test.for([
       await begin();
     }
     expect(failures).toEqual([]);
-    // Many routes lead on to one screen; all do when no link reaches the router.
+    // Many routes redirect to the same screen. If links didn't reach the router, all would show one screen.
     expect(screens.size, 'different screens').toBeGreaterThan(ROUTES.length / 4);
   },
 );

@@ -52,7 +52,7 @@ for (const edition of ['offline', 'network'] as const) {
     await phone.type(/^请输入拜访内容/, '看了配电房');
     await phone.press('保存');
     await phone.sees('看了配电房');
-    // The event was moved to the new day: its id had been kept.
+    // The event was moved to the new day instead of being added again, because its id had been stored.
     expect([...phone.calendar.values()]).toMatchObject([{ title: expect.stringContaining(HOTEL) }]);
 
     await phone.start();
@@ -81,7 +81,7 @@ for (const edition of ['offline', 'network'] as const) {
   });
 }
 
-test('offline: the number is changed on a phone that has never kept a file', async ({ phone, openApp }) => {
+test('offline: changes the phone number on a phone without stored files', async ({ phone, openApp }) => {
   await openApp({ edition: 'offline', customers: [{ id: 'local_1', shop_sign_name: HOTEL }] });
   await phone.press('更换手机号');
   await phone.press('确认更换');

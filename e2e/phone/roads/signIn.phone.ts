@@ -8,7 +8,7 @@ async function fillIn(phone: Phone) {
   await phone.type('请输入密码', DEFAULT_PASSWORD);
 }
 
-test('a slider drawn after six minutes signs in', async ({ phone, openApp }) => {
+test('signs in with the slider after the screen was open for six minutes', async ({ phone, openApp }) => {
   await openApp({ edition: 'network' });
   await fillIn(phone);
   await phone.wait(6 * MINUTE);
@@ -16,7 +16,7 @@ test('a slider drawn after six minutes signs in', async ({ phone, openApp }) => 
   await phone.sees('客户列表');
 });
 
-test('an SMS code asked for after four minutes counts for its own five', async ({
+test("an SMS code's validity starts when it is requested, not when the screen was opened", async ({
   phone,
   openApp,
   company,
@@ -34,7 +34,7 @@ test('an SMS code asked for after four minutes counts for its own five', async (
   await phone.sees('客户列表');
 });
 
-test('what waits is named when its user signs out, and goes up after the next sign-in', async ({
+test('signing out announces pending uploads, which continue after the next sign-in', async ({
   phone,
   openApp,
   company,

@@ -6,7 +6,7 @@ const customers = [
   { id: 'local_2', shop_sign_name: '昆仑饭店', status: '待跟进', created_by: '王磊' },
 ];
 
-test('offline: share settings, their template and the export settings are stored', async ({
+test('offline: saves the share settings, the share template and the export settings', async ({
   phone,
   openApp,
 }) => {
@@ -38,7 +38,7 @@ test('offline: share settings, their template and the export settings are stored
   expect(phone.entries.get('export_settings')).toContain('business-dark');
 });
 
-test('offline: a count opens its customers, the counters are exported, and a user is looked up', async ({
+test('offline: opens the customers behind a count, exports statistics and looks up a user', async ({
   phone,
   openApp,
 }) => {
@@ -65,7 +65,7 @@ test('offline: a count opens its customers, the counters are exported, and a use
   await phone.sees('暂无用户数据');
 });
 
-test('network: the boards of a group, for a range of days and for one person', async ({ phone, openApp }) => {
+test('network: narrows the ranking to a date range and to one person', async ({ phone, openApp }) => {
   await openApp({ edition: 'network', signedInAs: people.wangLei });
   await phone.open('/network/ranking');
   await phone.sees('可见范围：本小组');

@@ -11,7 +11,10 @@ const SECTIONS = [
   '应用设置',
 ];
 
-test('offline: every section of the settings, the agreement, and the wipe', async ({ phone, openApp }) => {
+test('offline: opens every settings section and the agreement, then wipes the data', async ({
+  phone,
+  openApp,
+}) => {
   const customers = [{ id: 'local_1', shop_sign_name: '天山超市' }];
   await openApp({ edition: 'offline', signedInAs: people.wangLei, customers });
   await phone.press('我的');
@@ -36,7 +39,7 @@ test('offline: every section of the settings, the agreement, and the wipe', asyn
   expect(phone.entries.get('local_customers')).toBeUndefined();
 });
 
-test('network: an administrator changes a user and a team, decides a request and signs out', async ({
+test('network: an administrator edits a user and a team, approves a request and signs out', async ({
   phone,
   openApp,
 }) => {
@@ -72,10 +75,7 @@ test('network: an administrator changes a user and a team, decides a request and
   await phone.sees('使用离线版本');
 });
 
-test('network: a changed real name leads back to the tabs, not to a second set of them', async ({
-  phone,
-  openApp,
-}) => {
+test('network: returns to the existing tabs after the real name was changed', async ({ phone, openApp }) => {
   await openApp({ edition: 'network', signedInAs: people.admin });
   await phone.press('我的');
   await phone.press('网络版本账号管理');

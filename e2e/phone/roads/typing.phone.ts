@@ -1,7 +1,7 @@
 import { people } from '../../../server/company/seed/people';
 import { expect, test } from '../fixtures';
 
-test('a ready-made note takes the place of a typed one in its box', async ({ phone, openApp }) => {
+test('a note template replaces the typed note in its text box', async ({ phone, openApp }) => {
   await openApp({ edition: 'network', signedInAs: people.wangLei });
   await phone.open('/outcall-list');
   await phone.press('备注');
@@ -10,14 +10,14 @@ test('a ready-made note takes the place of a typed one in its box', async ({ pho
   expect(phone.views('输入跟进备注...').map(({ props }) => props.text)).toEqual(['暂无意向']);
 });
 
-test('a digit too many leaves its box again', async ({ phone, openApp }) => {
+test('removes a surplus digit typed into a phone number', async ({ phone, openApp }) => {
   await openApp({ edition: 'network', signedInAs: people.wangLei });
   await phone.open('/customer-create');
   await phone.type('手机号码', '138001380001');
   expect(phone.views('手机号码').at(-1)!.props.text).toBe('13800138000');
 });
 
-test("the keyboard's key counts the letter that it comes with", async ({ phone, openApp }) => {
+test('submitting with the keyboard includes the last typed letter', async ({ phone, openApp }) => {
   await openApp({ edition: 'network', signedInAs: people.wangLei });
   await phone.type(/^搜索名称/, '金穗一', { submit: true });
   await phone.sees('没有找到匹配的客户');

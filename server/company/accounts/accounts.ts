@@ -4,7 +4,7 @@ import { conflict } from '../http/refusal';
 import { hashPassword, REMEMBERED } from './passwords';
 import type { Role } from './users';
 
-/** What the service knows of an account and never answers. */
+/** Account data that is never sent to clients. */
 export interface Secrets {
   passwordHashes: string[];
   pendingReview: boolean;

@@ -16,7 +16,10 @@ const VIEW_SCOPES: readonly ViewScope[] = ['self', 'group', 'own_group', 'team',
 const STATUSES: readonly User['status'][] = ['enabled', 'disabled'];
 const LONGEST_NICKNAME = 32;
 
-/** The accounts that a caller may list: all, or those of the own team and of no team. */
+/**
+ * Returns the condition for the accounts that the caller may list: administrators see all, team managers those
+ * of their own team and of no team.
+ */
 function listedFor(user: User): Condition {
   demand(isAdministrator(user) || isTeamManager(user));
   return isAdministrator(user) ? where('1') : where('u.team_id = ? OR u.team_id IS NULL', user.teamId);
@@ -56,7 +59,7 @@ const READERS = {
 
 type Changes = Partial<Pick<User, keyof typeof READERS>>;
 
-/** A field that comes with its present value is no change: one screen always sends them all. */
+/** Returns the fields that differ from the account's. One of the app's screens always sends all fields. */
 function changesIn(body: Fields, account: User): Changes {
   const differing = Object.entries(READERS)
     .filter(([field]) => body[field] !== undefined && body[field] !== account[field as keyof User])

@@ -35,7 +35,7 @@ const groupHistory = ({ db, time }: Company, userId: string) =>
       ...(until === null ? {} : { validUntil: time.iso(until) }),
     }));
 
-/** How many records of a kind each person has, over all families that hold some. */
+/** Counts each person's records of a kind, over all families that have them. */
 function countsOf(company: Company, count: PersonCount): (phone: string) => number {
   const maps = company.families.flatMap(({ countsByPerson }) => countsByPerson?.[count]?.(company) ?? []);
   return (phone) => maps.reduce((sum, map) => sum + (map.get(phone) ?? 0), 0);

@@ -16,8 +16,8 @@ const PUZZLE_SLACK = 8;
 const PUZZLE_MIN_MS = 320;
 
 /**
- * Checks issued, and SMS codes sent. `root` joins what one drag has earned: it is used up together. The outbox is
- * where SMS go; only tests read it.
+ * Issued captchas and sent SMS codes. `root` links an SMS code to the drag that it was sent for, so that both
+ * are used up together. `sms_outbox` replaces a real SMS service; only tests read it.
  */
 export const humanCheckTables = `
   CREATE TABLE human_checks (
@@ -47,14 +47,14 @@ interface Check {
   earnedBy: string | null;
 }
 
-/** Which checks are asked for. A configuration that names none asks for none. */
+/** Returns which kinds of captcha are required. `enabled` without any kind requires none. */
 function configured(company: Company) {
   const { enabled, slider, puzzle, sms } = company.settings.get('captcha');
   const graphic = enabled && (slider || puzzle);
   return { enabled: graphic || (enabled && sms), graphic, slider, puzzle, sms };
 }
 
-/** A new check, as the sign-in screen loads it. */
+/** Creates a captcha for the sign-in screen. */
 export function newCheck(company: Company): Fields {
   const { enabled, slider, puzzle, sms } = configured(company);
   const configuration = { enabled, slider, puzzle, sms };
@@ -106,8 +106,9 @@ function isRight(check: Check, code: string, phone: string | null): boolean {
 }
 
 /**
- * Whether the check fields of a request pass. The ticket may be of a newer load than the check: the app loads a new
- * check before it sends the answer to the old one. A wrong answer uses the check up; a right one does when asked to.
+ * Returns whether the captcha fields of a request are valid. The ticket may belong to a newer captcha than the
+ * answer, since the app loads a new captcha before it sends the old answer. A wrong answer always uses up the
+ * captcha, a right one only with `useUp`.
  */
 function passes({ db, time }: Company, body: Fields, phone: string | null, useUp: boolean): boolean {
   const [id, code, ticket] = [body.captchaId, body.captchaCode, body.captchaTicket].map(textOf);
@@ -133,17 +134,17 @@ function passes({ db, time }: Company, body: Fields, phone: string | null, useUp
 
 const failed = () => new Refusal(400, '图形验证未通过，请重试', 'CAPTCHA');
 
-/** For signing in: any check that is configured, the SMS code included. */
+/** Checks the captcha of a sign-in, which may also be an SMS code. */
 export function demandCheck(company: Company, body: Fields): void {
   if (configured(company).enabled && !passes(company, body, textOf(body.phone), true)) throw failed();
 }
 
-/** For what the app sends without an SMS code: only a slider or puzzle is asked for. */
+/** Checks the captcha of requests for which the app sends no SMS code, only a slider or puzzle. */
 export function demandGraphicCheck(company: Company, body: Fields, useUp: boolean): void {
   if (configured(company).graphic && !passes(company, body, textOf(body.phone), useUp)) throw failed();
 }
 
-/** Sends an SMS code; answers the id of the check that it solves. */
+/** Sends an SMS code and returns the id of the captcha that it solves. */
 export function sendSmsCode(company: Company, phone: string, body: Fields): string {
   const { db, time } = company;
   const now = time.now();

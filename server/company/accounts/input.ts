@@ -3,7 +3,7 @@ import { badInput } from '../http/refusal';
 import { passwordProblem } from './passwords';
 import { isPersonName, isPhone } from './users';
 
-/** What a body says of an account; what can't be used is refused. */
+/** These functions read account fields from a request body and reject invalid values. */
 
 export function passwordIn(value: unknown, phone: string): string {
   const password = typeof value === 'string' ? value : '';

@@ -9,7 +9,7 @@ let company: TestCompany;
 beforeAll(async () => void (company = await startCompany({ now: '2026-03-06T10:00:00+08:00' })));
 afterAll(() => company.stop());
 
-it('lists the sign-ins of the own number, the newest first, page by page', async () => {
+it("lists a user's own offline sign-ins, newest first, page by page", async () => {
   for (const [i, result] of ['success', 'fail', 'success'].entries()) {
     company.clock.advance(1000);
     const deviceModel = `${i}`.padEnd(300, '-');

@@ -7,10 +7,10 @@ const derive = promisify(scrypt) as (password: string, salt: Buffer, length: num
 
 const SALT_BYTES = 16;
 const KEY_BYTES = 32;
-/** A new password may be none of this many last ones, the present one included. */
+/** Number of recent passwords, including the current one, that can't be used again. */
 export const REMEMBERED = 3;
 
-/** The first rule that a new password breaks, as the text to answer; null when it may be used. */
+/** Returns the error message for the first rule that a new password breaks, or null if it is valid. */
 export const passwordProblem = (password: string, phone: string): string | null =>
   checkPasswordLocal(password, phone).msg || null;
 
@@ -21,7 +21,7 @@ export async function hashPassword(password: string): Promise<string> {
   return written(salt, await derive(password, salt, KEY_BYTES));
 }
 
-/** For the seed, which is written in one go. */
+/** Synchronous version for the seed data. */
 export function hashPasswordNow(password: string): string {
   const salt = randomBytes(SALT_BYTES);
   return written(salt, scryptSync(password, salt, KEY_BYTES));

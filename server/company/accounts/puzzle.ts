@@ -10,7 +10,7 @@ const MARGIN = 8;
 const FIRST_GAP = 2 * PIECE_SIZE;
 
 interface Puzzle {
-  /** Where the piece belongs, from the left. */
+  /** Horizontal position of the gap. */
   gap: number;
   pieceY: number;
   background: string;
@@ -20,7 +20,7 @@ interface Puzzle {
 const BODY = PIECE_SIZE - 8;
 const KNOB = 7;
 
-/** Whether a point of the piece's square belongs to the piece: a body with a knob at the top and one at the right. */
+/** Returns whether a point belongs to the piece: a square with a knob at the top and one at the right. */
 function inPiece(x: number, y: number): boolean {
   const knob = (cx: number, cy: number) => (x - cx) ** 2 + (y - cy) ** 2 <= KNOB ** 2;
   const top = PIECE_SIZE - BODY;
@@ -32,7 +32,7 @@ function inPiece(x: number, y: number): boolean {
 const onEdge = (x: number, y: number) =>
   inPiece(x, y) && !(inPiece(x - 1, y) && inPiece(x + 1, y) && inPiece(x, y - 1) && inPiece(x, y + 1));
 
-/** Hills under an evening sky, other ones each time. */
+/** Returns a random landscape of hills under an evening sky. */
 function landscape(): (x: number, y: number) => Pixel {
   const hue = randomInt(0, 60);
   const hills = [0, 1, 2].map((i) => ({
@@ -62,7 +62,7 @@ const NOTHING: Pixel = [0, 0, 0, 0];
 
 const dataUrl = (picture: Buffer) => `data:image/png;base64,${picture.toString('base64')}`;
 
-/** A picture with a gap, and the piece that was cut out of it. */
+/** Creates a picture with a gap, and the piece that fits into it. */
 export function makePuzzle(): Puzzle {
   const gap = randomInt(FIRST_GAP, PUZZLE_WIDTH - PIECE_SIZE - MARGIN);
   const pieceY = randomInt(MARGIN, HEIGHT - PIECE_SIZE - MARGIN);

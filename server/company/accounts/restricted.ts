@@ -2,21 +2,24 @@ import type { Fields } from '../base/values';
 import { type Scope, scopeOf } from './scope';
 import type { User } from './users';
 
-/** Whose a record is: its owner, and the team and group the owner is in now (or its own, when it has no owner). */
+/**
+ * Who a record belongs to: its owner, and the owner's current team and group. A record without an owner has a
+ * team and group of its own.
+ */
 interface Belonging {
   ownerUserId?: unknown;
   teamId?: unknown;
   groupId?: unknown;
 }
 
-/** The rule of `inScope` for a record that has been read already. */
+/** Applies the rule of `inScope` to a record that has already been read. */
 export function isInScope(user: User, record: Belonging, scope: Scope = scopeOf(user)): boolean {
   if (scope === 'all' || record.ownerUserId === user.id) return true;
   if (scope === 'team') return user.teamId !== null && record.teamId === user.teamId;
   return scope === 'own_group' && user.groupId !== null && record.groupId === user.groupId;
 }
 
-/** What a map may show of somebody else's customer or lead: where it is and whose, nothing to reach it by. */
+/** Fields that a map may show of records outside the caller's scope. They contain no contact details. */
 const SHOWN = [
   'id',
   'shopSignName',

@@ -15,7 +15,7 @@ const seenBy = async (phone: string): Promise<string[]> =>
     .sort();
 
 const kashgar = ['02', '03', '04', '05', '06', '07', '13', '14', '15'];
-const everybody = [...kashgar, '01', '08', '09', '10', '11', '12'].sort(); // but for the account waiting for review
+const everybody = [...kashgar, '01', '08', '09', '10', '11', '12'].sort(); // all except the account awaiting review
 
 it.each([
   ['an administrator', people.admin, everybody],
@@ -29,13 +29,13 @@ it.each([
   expect(await seenBy(phone)).toEqual(expected.map((end) => `139000000${end}`));
 });
 
-it('shows those without a team or group themselves only, whatever their scope', async () => {
+it('shows users without a team only themselves, whatever their scope', async () => {
   company.db.update('users', people.newcomer, { view_scope: 'team' });
   expect(await seenBy(people.newcomer)).toEqual([people.newcomer]);
   company.db.update('users', people.newcomer, { view_scope: 'self' });
 });
 
-it('widens the groups of a filter by the cap of the map, and of the floating filter, never narrows them', async () => {
+it('map and floating-filter scopes can add groups to the filter, never remove them', async () => {
   const groupsOf = async (phone: string, query: string): Promise<string[]> =>
     (await company.as(phone).get(`/api/v1/filter/groups${query}`)).data
       .map((group: { id: string }) => group.id)
@@ -45,7 +45,7 @@ it('widens the groups of a filter by the cap of the map, and of the floating fil
   expect(await groupsOf(people.wangLei, '')).toEqual([groups.city]);
   expect(await groupsOf(people.wangLei, '?map=1')).toEqual(all);
   expect(await groupsOf(people.wangLei, '?ff=1')).toEqual(all);
-  company.setSetting('map_scope', 'team'); // the map's own "all" doesn't widen it
+  company.setSetting('map_scope', 'team'); // the default "all" of the individual maps doesn't widen it
   company.setSetting('map_lead', 'own_group');
   company.setSetting('floating_filter_scope', 'self');
   expect(await groupsOf(people.wangLei, '?map=1')).toEqual([groups.city, groups.county]);
@@ -55,7 +55,7 @@ it('widens the groups of a filter by the cap of the map, and of the floating fil
   expect(await groupsOf(people.liNa, '')).toEqual([]);
 });
 
-it('lets members look into their own team, administrators into all', async () => {
+it('lets members view only their own team, and administrators every team', async () => {
   const get = (phone: string, team: string, rest = 'members') =>
     company.as(phone).get(`/api/v1/teams/${team}/${rest}`);
   expect((await get(people.wangLei, teams.kashgar)).data).toHaveLength(kashgar.length);
@@ -76,7 +76,7 @@ it('lets members look into their own team, administrators into all', async () =>
   ]);
 });
 
-it('keeps a history of every move', async () => {
+it("records every change of team or group in the user's history", async () => {
   const history = async () => (await company.as(people.newcomer).get('/user/group-history')).data.list;
   const move = (teamId: string | null, groupId: string | null) => {
     company.clock.advance(60_000);

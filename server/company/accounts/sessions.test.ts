@@ -18,7 +18,7 @@ const status = async (token: string) => {
 };
 const renew = (refresh_token: string) => company.with().post('/api/v1/auth/refresh', { refresh_token });
 
-it('names the true reason before "expired", for access and refresh tokens alike', async () => {
+it('reports a revoked session, disabled account or maintenance before an expired token', async () => {
   const { token, refreshToken } = company.signIn(PHONE);
   const both = async () => {
     const renewed = await renew(refreshToken);
@@ -39,13 +39,13 @@ it('names the true reason before "expired", for access and refresh tokens alike'
   expect(await both()).toEqual(twice([401, 'TOKEN_EXPIRED']));
 });
 
-it('keeps the super administrator in during maintenance', async () => {
+it('lets only the super administrator in during maintenance', async () => {
   company.setSetting('maintenance', true);
   expect((await company.as('13900000001').get('/api/v1/auth/check-status')).status).toBe(200);
   expect((await company.as('13900000002').get('/api/v1/auth/check-status')).status).toBe(403);
 });
 
-it('renews an access token after two hours, for as long as the session lasts', async () => {
+it('access tokens expire after two hours and can be renewed until the session ends', async () => {
   const { token, refreshToken, sessionExpiresAt } = company.signIn(PHONE);
   company.clock.advance(2 * HOUR - 1);
   expect(await status(token)).toEqual([200, 200]);
@@ -62,7 +62,7 @@ it('renews an access token after two hours, for as long as the session lasts', a
   expect((await renew('made-up')).body.code).toBe('TOKEN_EXPIRED');
 });
 
-it('looks at the token of an open request, but not where the app signs in or asks for updates', async () => {
+it('rejects an invalid token on public routes, except for sign-in and update checks', async () => {
   const bad = company.with({ Authorization: 'Bearer made-up' });
   expect((await company.with().get('/settings')).status).toBe(200);
   expect((await bad.get('/settings')).status).toBe(401);
@@ -70,7 +70,7 @@ it('looks at the token of an open request, but not where the app signs in or ask
   expect((await bad.get('/api/v1/auth/captcha')).status).toBe(200);
 });
 
-it('stores no token as it is', () => {
+it('stores no token in plain text', () => {
   const { token, refreshToken } = company.signIn(PHONE);
   const stored = JSON.stringify([
     company.db.all('SELECT * FROM sessions'),

@@ -20,7 +20,7 @@ interface NewSession {
 
 const ACCESS_TTL = 2 * HOUR;
 const SESSION_TTL = 30 * DAY;
-/** Ended sessions are kept this long, so that a phone that was away still hears why it was signed out. */
+/** Expired sessions are kept this long, so that a phone that was offline still learns why it was signed out. */
 const MEMORY = 30 * DAY;
 
 const lifetime = (seconds: string | undefined, otherwise: number) =>
@@ -66,8 +66,8 @@ export function refuseUnderMaintenance(company: Company, role: string): void {
 type Found = Session & { tokenExpiresAt: number };
 
 /**
- * Judges a session, whatever it was found by. The true reason comes before "expired": a phone that hears "expired"
- * renews and tries again, one that hears "ended" tells its user.
+ * Validates a session. Other reasons take precedence over "expired": the app reacts to "expired" by renewing
+ * the token and retrying, but tells the user when the session was revoked.
  */
 function judged(company: Company, found: Found | undefined): { user: User; session: Session } {
   if (!found) throw sessionExpired();
@@ -81,7 +81,7 @@ function judged(company: Company, found: Found | undefined): { user: User; sessi
 
 const SESSION = 's.id, s.user_id AS userId, s.expires_at AS expiresAt, s.revoked';
 
-/** Who sends this access token; a refusal when the token no longer counts. */
+/** Returns the user and session of an access token. Throws a `Refusal` if the token is no longer valid. */
 export function judgeToken(company: Company, token: string | null) {
   const found = token
     ? company.db.one<Found>(
@@ -93,7 +93,7 @@ export function judgeToken(company: Company, token: string | null) {
   return judged(company, found);
 }
 
-/** A new access token. The refresh token stays the same, and so does the end of the session. */
+/** Issues a new access token. The refresh token and the end of the session don't change. */
 export function renewSession(
   company: Company,
   refreshToken: string | null,
@@ -111,6 +111,6 @@ export function renewSession(
 export const revokeSession = (company: Company, id: string) =>
   company.db.run('UPDATE sessions SET revoked = 1 WHERE id = ?', id);
 
-/** Ends the account's sessions, but for the one to keep. */
+/** Revokes all sessions of an account except `keep`. */
 export const revokeSessions = (company: Company, userId: string, keep = '') =>
   company.db.run('UPDATE sessions SET revoked = 1 WHERE user_id = ? AND id <> ?', userId, keep);

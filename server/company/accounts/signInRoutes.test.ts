@@ -29,7 +29,7 @@ const post = (path: string, body: Fields, headers?: Record<string, string>) =>
   company.with(headers).post(`/api/v1/auth/${path}`, body);
 const loadCheck = async (): Promise<Fields> => (await company.with().get('/api/v1/auth/captcha')).data;
 
-/** Check fields as the app sends them after a drag. */
+/** Returns the captcha fields that the app sends after a drag. */
 async function solved(captchaCode = RIGHT) {
   const { id, ticket } = await loadCheck();
   return { captchaId: id, captchaCode, captchaTicket: ticket };
@@ -41,7 +41,7 @@ const code = ({ status, body }: { status: number; body: Fields }) => [status, bo
 const account = (fields: Fields) => company.db.update('users', PHONE, fields);
 
 describe('signing in', () => {
-  it('answers the person with a session that works', async () => {
+  it('returns the user and a working session', async () => {
     const { status, data } = await signIn({ with_refresh: true });
     expect(status).toBe(200);
     expect(data).toMatchObject({
@@ -55,7 +55,7 @@ describe('signing in', () => {
     expect(me.data.phone).toBe(PHONE);
   });
 
-  it('names the first reason that stands in the way', async () => {
+  it('reports the first reason that blocks the sign-in', async () => {
     company.setSetting('maintenance', true);
     account({
       pending_review: true,
@@ -84,7 +84,7 @@ describe('signing in', () => {
     expect((await signIn({ gpsLng: 76, gpsLat: 39.5 }, mine)).status).toBe(200);
   });
 
-  it('lets a one-time password in once, until another one is chosen', async () => {
+  it('accepts a one-time password only once, and requires a new password', async () => {
     const old = company.signIn(PHONE);
     const password = await company.resetPassword(PHONE);
     const first = await signIn({ password });
@@ -106,7 +106,7 @@ describe('signing in', () => {
   });
 });
 
-describe('human check', () => {
+describe('captcha', () => {
   it.each([
     ['slider stopped short', { distance: 294 }, false],
     ['slider within its slack', { distance: 295 }, true],
@@ -134,7 +134,7 @@ describe('human check', () => {
     expect(answer.status).toBe(passes ? 200 : 400);
   });
 
-  it('takes an answer once, with the ticket of any load that is still young', async () => {
+  it('accepts each answer once, with the ticket of any load in the last five minutes', async () => {
     const fields = await solved();
     const newer = await loadCheck();
     expect((await signIn({ ...fields, captchaTicket: newer.ticket })).status).toBe(200);
@@ -150,7 +150,7 @@ describe('human check', () => {
     expect(code(await signIn({ ...(await solved()), captchaTicket: 'made-up' }))).toEqual([400, 'CAPTCHA']);
   });
 
-  it('sends an SMS code for a passed drag, and takes either of them with the new id', async () => {
+  it('sends an SMS code after the slider, then accepts either the code or the slider', async () => {
     company.setSetting('captcha', { sms: true });
     const missing = await post('sms-code', { phone: PHONE, captchaTicket: (await loadCheck()).ticket });
     expect(missing).toMatchObject({
@@ -164,7 +164,7 @@ describe('human check', () => {
     const sms = { ...first, captchaId: data.id, captchaCode: company.smsCode(PHONE) };
     expect(JSON.stringify(data)).not.toContain(sms.captchaCode);
     expect((await signIn(sms)).status).toBe(200);
-    expect(code(await signIn(first))).toEqual([400, 'CAPTCHA']); // one drag, one sign-in
+    expect(code(await signIn(first))).toEqual([400, 'CAPTCHA']); // one drag is valid for one sign-in
 
     company.clock.advance(60_000);
     const second = await solved();
@@ -198,7 +198,7 @@ describe('registration', () => {
       ...more,
     });
 
-  it('signs the new person in', async () => {
+  it('signs the new user in, and refuses a second registration', async () => {
     const { data } = await register();
     expect(data).toMatchObject({ id: NEW_PHONE, role: 'user', realName: '赵云', team_id: null });
     expect(data.token).toBeTruthy();
@@ -216,7 +216,7 @@ describe('registration', () => {
     expect(await register({ password })).toMatchObject({ status: 400, body: { msg } });
   });
 
-  it('holds the account for review when so set, and tells the administrators', async () => {
+  it('holds new accounts for review if required, and notifies the administrators', async () => {
     company.setSetting('register_review', true);
     expect(code(await register())).toEqual([400, 'PENDING_REVIEW']);
     const login = { phone: NEW_PHONE, password: 'Kunlun2026' };
@@ -229,7 +229,7 @@ describe('registration', () => {
     expect((await signIn(login)).status).toBe(200);
   });
 
-  it('needs no check while only SMS is set, as the app then sends none', async () => {
+  it('needs no captcha when only SMS codes are enabled', async () => {
     company.setSetting('captcha', { slider: false, sms: true });
     const none = { captchaId: undefined, captchaCode: undefined, captchaTicket: undefined };
     expect((await register(none)).status).toBe(200);
@@ -239,7 +239,7 @@ describe('registration', () => {
   });
 });
 
-it('answers a forgotten password the same, whoever asks, and tells the administrators only of a match', async () => {
+it('answers every forgotten-password request alike, but notifies administrators only of a match', async () => {
   const messages = () => company.db.one<{ n: number }>('SELECT count(*) AS n FROM messages')!.n;
   const before = messages();
   const answers = [
@@ -256,7 +256,7 @@ describe('changing the password', () => {
   const change = (token: string, oldPassword: string, newPassword: string) =>
     post('change-password', { oldPassword, newPassword }, { Authorization: `Bearer ${token}` });
 
-  it('refuses the last three and ends the other sessions', async () => {
+  it('refuses the last three passwords and ends the other sessions', async () => {
     const { token } = company.signIn(PHONE);
     const other = company.signIn(PHONE);
     expect(await change(token, 'wrong', 'Kunlun2026')).toMatchObject({
@@ -278,7 +278,7 @@ describe('changing the password', () => {
   });
 });
 
-it('ends the session of a phone that is outside of its area', async () => {
+it('ends the session when the phone is outside its allowed area', async () => {
   const phone = company.as('13900000015');
   const beat = (gpsLng: number, gpsLat: number) =>
     phone.post('/api/v1/auth/location-heartbeat', { gpsLng, gpsLat });

@@ -22,7 +22,7 @@ function positionIn(body: Fields): Point | null {
 const isOutside = (area: Secrets['allowedArea'], position: Point | null) =>
   !!area && !!position && distanceKm(area, position) > area.radiusKm;
 
-/** Opens a session; the answer of a sign-in and of a registration. */
+/** Opens a session and returns the response to a sign-in or registration. */
 function signedInAnswer(company: Company, user: User): Fields {
   const session = openSession(company, user.id);
   return {

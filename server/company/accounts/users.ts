@@ -32,17 +32,16 @@ const NAME_MAX = 32;
 export const isPersonName = (name: string | null): name is string =>
   name !== null && name.length >= NAME_MIN && name.length <= NAME_MAX;
 
-/** The name shown for a person. */
 export const nameOf = (user: Pick<User, 'realName' | 'displayName' | 'phone'>): string =>
   user.realName ?? user.displayName ?? user.phone;
 
-/** `nameOf` in SQL, for a joined table of users. */
+/** SQL version of `nameOf`, for a joined users table. */
 export const nameSql = (alias: string) => `coalesce(${alias}.real_name, ${alias}.display_name, ${alias}.id)`;
 
-/** Chinese names by their pronunciation, as a phone book has them. */
+/** Sorts Chinese names by pronunciation. */
 export const { compare: compareNames } = new Intl.Collator('zh-CN');
 
-/** Users that match, by name. Conditions name the table `u`. */
+/** Returns the matching users, sorted by name. Conditions refer to the users table as `u`. */
 export function findUsers(company: Company, condition: Condition): User[] {
   const rows = company.db.all<User>(
     `SELECT u.id, u.id AS phone, u.display_name AS displayName, u.real_name AS realName, u.role, u.status,
@@ -66,7 +65,7 @@ export function findUsers(company: Company, condition: Condition): User[] {
 export const findUser = (company: Company, id: string): User | null =>
   findUsers(company, where('u.id = ?', id))[0] ?? null;
 
-/** The record answered wherever a user is answered: every field in both spellings. */
+/** Returns a user as sent to clients, with every field in camel case and snake case. */
 export const userRecord = (user: User): Fields => ({
   ...bothSpellings({ ...user }),
   nickname: user.displayName,

@@ -4,7 +4,7 @@ import type { Settings } from '../settings/records';
 import type { Store } from './store';
 import type { ServiceTime } from './time';
 
-/** What every part of the service works with. */
+/** Context that all parts of the service share. */
 export interface Company {
   readonly db: Store;
   readonly time: ServiceTime;

@@ -3,14 +3,14 @@ import { type Store } from './store';
 import { type Fields, isFields } from './values';
 
 /**
- * Records that people fill in keep what was typed in one JSON column, `fields`, under the names they are answered
- * with. Beside it stand only columns that the service sets or searches.
+ * Records keep the fields that users enter in a JSON column, `fields`, under the same names as in responses.
+ * Only columns that the service sets or searches are separate.
  */
 
-/** For every field the names it may come under. */
+/** The names under which each field may be sent. */
 export type FieldSources = Record<string, readonly string[]>;
 
-/** How some fields are kept; all others stay as they were sent. */
+/** Converters for fields that aren't stored as sent. */
 export type FieldForms = Record<string, (value: unknown) => unknown>;
 
 export const sameNames = (names: readonly string[]): FieldSources =>
@@ -19,9 +19,9 @@ export const sameNames = (names: readonly string[]): FieldSources =>
 const isFilled = (value: unknown) => value !== undefined && value !== null && value !== '';
 
 /**
- * What a body says about a record: fields it doesn't mention are left out, emptied ones are null, so that the result
- * can be laid over the present fields. Of several names for one field the first with a value counts. No
- * field is an object, and only one with a form of its own may be a list.
+ * Reads a record's fields from a request body. Fields that weren't sent are left out and emptied ones are null,
+ * so that the result can be merged into the stored fields. If a field was sent under several names, the first
+ * one with a value counts. Objects are rejected, as are lists in fields without a converter.
  */
 export function readFields(body: Fields, sources: FieldSources, forms: FieldForms = {}): Fields {
   const read: Fields = {};
@@ -36,7 +36,7 @@ export function readFields(body: Fields, sources: FieldSources, forms: FieldForm
   return read;
 }
 
-/** The typed fields of a stored record with changes laid over them: null clears one, what is not mentioned stays. */
+/** Merges changes into the stored fields of a record: null clears a field, a missing one keeps its value. */
 export function changedFields(db: Store, table: string, id: string, changes: Fields): Fields {
   const { fields } = db.one<{ fields: string }>(`SELECT fields FROM ${table} WHERE id = ?`, id)!;
   return { ...(JSON.parse(fields) as Fields), ...changes };
@@ -45,13 +45,13 @@ export function changedFields(db: Store, table: string, id: string, changes: Fie
 export const filledOnly = (fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => isFilled(value)));
 
-/** Fields that are never empty: one that is left out or emptied has its default. */
+/** Replaces missing and empty fields with their defaults. */
 export const withDefaults = (fields: Fields, defaults: Fields): Fields => ({
   ...fields,
   ...Object.fromEntries(Object.entries(defaults).filter(([name]) => !isFilled(fields[name]))),
 });
 
-/** A list, also when it comes as JSON text, as in restored backups. */
+/** Returns a list, parsing it if it was sent as JSON text, as in restored backups. */
 function listOf(value: unknown): unknown[] {
   if (Array.isArray(value)) return value;
   if (typeof value !== 'string') return [];
@@ -63,7 +63,7 @@ function listOf(value: unknown): unknown[] {
   }
 }
 
-/** Addresses of pictures, also when they come as objects with their address in `uri`. */
+/** Returns the addresses of pictures, which may be texts or objects with a `uri`. */
 export const addressesOf = (value: unknown): string[] =>
   listOf(value)
     .map((item) => (typeof item === 'object' && item !== null ? (item as Fields).uri : item))

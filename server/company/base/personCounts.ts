@@ -1,6 +1,6 @@
 import { type Company } from './company';
 
-/** For `countsByPerson` of a family: a query with the columns `person` (phone number) and `n`. */
+/** Returns a counter for `countsByPerson`. The query needs the columns `person` (phone number) and `n`. */
 export const countBy =
   (sql: string) =>
   ({ db }: Company): Map<string, number> =>

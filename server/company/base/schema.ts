@@ -106,7 +106,7 @@ const commonTables = `
 const tablesOf = (families: readonly Family[]) =>
   [commonTables, ...families.map(({ tables }) => tables ?? '')].join('\n');
 
-/** Changes whenever a table does: a database made with other tables can't be used. */
+/** Returns a number that changes with the table definitions. A database with another version can't be used. */
 export const schemaVersion = (families: readonly Family[]): number =>
   createHash('sha256').update(tablesOf(families)).digest().readUInt32BE() >>> 1;
 

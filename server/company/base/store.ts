@@ -8,7 +8,7 @@ export interface Condition {
 
 export const where = (sql: string, ...values: unknown[]): Condition => ({ sql, values });
 
-/** All given conditions at once; a missing one (`query.status && where(…)` without a status) is left out. */
+/** Joins conditions with AND. Missing ones, as in `query.status && where(…)`, are left out. */
 export function allOf(...conditions: (Condition | null | undefined | false | '')[]): Condition {
   const present = conditions.filter((condition) => !!condition);
   if (!present.length) return where('1');
@@ -18,7 +18,7 @@ export function allOf(...conditions: (Condition | null | undefined | false | '')
   };
 }
 
-/** At least one of the given conditions. */
+/** Joins conditions with OR. */
 export const anyOf = (...conditions: Condition[]): Condition => ({
   sql: conditions.map(({ sql }) => `(${sql})`).join(' OR '),
   values: conditions.flatMap(({ values }) => values),
@@ -28,7 +28,7 @@ export const anyOf = (...conditions: Condition[]): Condition => ({
 export const oneOf = (column: string, values: readonly (string | number)[]): Condition =>
   where(`${column} IN (SELECT value FROM json_each(?))`, JSON.stringify(values));
 
-/** A part of a text anywhere in a column, in any letter case; `%` and `_` mean themselves. */
+/** Matches a text anywhere in a column, ignoring case. `%` and `_` have no special meaning. */
 export const contains = (column: string, text: string): Condition =>
   where(`${column} LIKE ? ESCAPE '\\'`, `%${text.replace(/[\\%_]/g, '\\$&')}%`);
 
@@ -68,7 +68,7 @@ export class Store {
     return this.statement(sql).get(...values.map(bindable)) as Row | undefined;
   }
 
-  /** How many rows were changed. */
+  /** Returns the number of changed rows. */
   run(sql: string, ...values: unknown[]): number {
     return this.statement(sql).run(...values.map(bindable)).changes;
   }
@@ -96,7 +96,7 @@ export class Store {
     )!.n;
   }
 
-  /** All of `work` or nothing of it. `work` must not wait for anything. */
+  /** Runs `work` in a transaction. `work` must be synchronous. */
   transaction<Result>(work: () => Result): Result {
     return this.sqlite.transaction(work).immediate();
   }

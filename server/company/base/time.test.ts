@@ -8,7 +8,7 @@ it.each([
   ['Asia/Shanghai', '2026-03-06T02:30:00+08:00'],
   ['Asia/Kolkata', '2026-03-06T00:00:00+05:30'],
   ['America/New_York', '2026-03-05T13:30:00-05:00'],
-])('writes moments with the offset of %s', (zone, text) => {
+])('formats times with the offset of %s', (zone, text) => {
   const time = at('2026-03-05T18:30:00.900Z', zone);
   expect(time.iso()).toBe(text);
   expect(time.day()).toBe(text.slice(0, 10));
@@ -25,7 +25,7 @@ it.each([
   ['2026-13-01', null],
   ['tomorrow', null],
   [null, null],
-])('reads %s', (text, moment) => {
+])('parses %s', (text, moment) => {
   const time = at('2026-03-06T00:00:00Z');
   const ms = time.parse(text);
   expect(ms === null ? null : time.iso(ms)).toBe(moment);

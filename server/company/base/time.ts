@@ -6,8 +6,8 @@ export const DAY = 24 * HOUR;
 const two = (value: number) => String(value).padStart(2, '0');
 
 /**
- * The service's clock and time zone. Moments the service makes are kept as epoch milliseconds and answered with
- * `iso`; days are `YYYY-MM-DD` in the service's zone.
+ * The service's clock and time zone. Its own timestamps are stored as epoch milliseconds and sent in the format
+ * of `iso`; days are `YYYY-MM-DD` in the service's time zone.
  */
 export class ServiceTime {
   private readonly parts: Intl.DateTimeFormat;
@@ -54,7 +54,7 @@ export class ServiceTime {
     return this.iso(ms).slice(0, 16).replace('T', ' ');
   }
 
-  /** Moment of a text; one without a zone is in the service's zone. Null when it is no date. */
+  /** Parses a date to epoch milliseconds; null if invalid. The service's time zone is the default. */
   parse(text: unknown): number | null {
     if (typeof text !== 'string') return null;
     const match = /^(\d{4}-\d{2}-\d{2})(?:[T ](\d{2}:\d{2})(:\d{2}(?:\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?)?$/i.exec(

@@ -1,4 +1,4 @@
-/** Fields of a body, a row or an answer. */
+/** Fields of a request body, database row or response. */
 export type Fields = Record<string, unknown>;
 
 const camel = (key: string) =>
@@ -8,7 +8,7 @@ const snake = (key: string) => key.replace(/[A-Z]/g, (letter) => `_${letter.toLo
 export const isFields = (value: unknown): value is Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** The record with camel-case names. Where a field comes in both spellings, the camel-case one wins. */
+/** Converts the keys to camel case. If a field exists in both spellings, the camel-case one wins. */
 export function camelKeys(record: Fields): Fields {
   const entries = Object.entries(record);
   return Object.fromEntries([
@@ -17,7 +17,7 @@ export function camelKeys(record: Fields): Fields {
   ]);
 }
 
-/** Every field under its camel-case and its snake-case name, for answers that callers read in either spelling. */
+/** Returns every field under its camel-case and its snake-case name, since clients read either. */
 export function bothSpellings(record: Fields): Fields {
   const answer: Fields = {};
   for (const [key, value] of Object.entries(record)) {
@@ -27,26 +27,26 @@ export function bothSpellings(record: Fields): Fields {
   return answer;
 }
 
-/** A text without blanks around it; a number as text. Null for an empty text and for anything else. */
+/** Returns the trimmed text, or a number as text; null for an empty text and any other value. */
 export function textOf(value: unknown): string | null {
   if (typeof value === 'number') return String(value);
   return typeof value === 'string' ? value.trim() || null : null;
 }
 
-/** A finite number, also when sent as text. */
+/** Converts a number or numeric text to a number; null if that isn't possible. */
 export function numberOf(value: unknown): number | null {
   if (typeof value !== 'number' && (typeof value !== 'string' || !value.trim())) return null;
   const number = Number(value);
   return Number.isFinite(number) ? number : null;
 }
 
-/** A yes or no, also when sent as 1, 0 or text. */
+/** Converts a boolean, 1, 0 or their text to a boolean; null for any other value. */
 export function flagOf(value: unknown): boolean | null {
   if (value === true || value === 1 || value === '1' || value === 'true') return true;
   if (value === false || value === 0 || value === '0' || value === 'false') return false;
   return null;
 }
 
-/** The texts of a list; anything else in it is left out. */
+/** Returns the non-empty texts of a list. */
 export const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? value.map(textOf).filter((text) => text !== null) : [];

@@ -34,7 +34,7 @@ beforeEach(async () => {
 
 const check = async (body: object) => (await wangLei.post(`${API}/check`, body)).data;
 
-it('finds equal names and numbers in the whole company and on the signed list', async () => {
+it('finds equal names and phone numbers across all teams and in the list of signed companies', async () => {
   const { duplicated, reasons } = await check({
     shopSignName: '天山超市 ',
     companyName: '天山商贸有限公司',
@@ -65,7 +65,7 @@ it('finds equal names and numbers in the whole company and on the signed list', 
   expect(reasons[1].customers[0]).toMatchObject({ phone: '', signed: true, ownerName: '孙涛' });
 });
 
-it('leaves out the customer being edited and numbers too short to mean anything', async () => {
+it('ignores the customer being edited and phone numbers that are too short', async () => {
   expect(await check({ companyName: '天山商贸有限公司', excludeCustomerId: otherTeam })).toEqual({
     duplicated: false,
     reasons: [],
@@ -73,7 +73,7 @@ it('leaves out the customer being edited and numbers too short to mean anything'
   expect(await check({ contactPhone: '0001' })).toMatchObject({ duplicated: false });
 });
 
-it('searches for the exact name first, then for a part of it, page by page', async () => {
+it('searches for the exact name first, then for partial matches, page by page', async () => {
   const search = async (query: string) => {
     const { list, ...rest } = (await wangLei.get(`${API}/search?${query}`)).data;
     return { ...rest, names: list.map(({ shopSignName }: { shopSignName: string }) => shopSignName.trim()) };

@@ -45,7 +45,7 @@ function lastVisits({ db }: Company, customerIds: string[]): Map<string, LastVis
   return new Map(rows.map((row) => [row.customerId, row]));
 }
 
-/** Customers as a duplicate is shown: whose they are and how far, but no telephone that the caller may not see. */
+/** Describes possible duplicates. The phone number is left out if the caller may not see it. */
 function describeCustomers(company: Company, user: User, found: Customer[]): Fields[] {
   const { time } = company;
   const visits = lastVisits(
@@ -112,7 +112,10 @@ const describeSigned = ({ time }: Company, { created_at, remark, ...signed }: Si
   source: 'signed_list',
 });
 
-/** The signed companies that match; the condition is the one for customers, as both tables name their columns alike. */
+/**
+ * Returns the matching signed companies. Accepts the same conditions as for customers, since both tables use
+ * the same column names.
+ */
 const findSigned = ({ db }: Company, condition: Condition): SignedRow[] =>
   db.all<SignedRow>(
     `SELECT c.id, c.shop_sign AS shopSignName, c.company_name AS companyName, c.owner_name AS ownerName,
@@ -123,7 +126,7 @@ const findSigned = ({ db }: Company, condition: Condition): SignedRow[] =>
 
 const notDeleted = where('c.deleted_at IS NULL');
 
-/** Whether somebody in the company has a customer already. Looks at everybody's, and at the list of signed companies. */
+/** Checks whether a customer already exists anywhere in the company or on the list of signed companies. */
 export const customerDuplicates: Family = {
   tables: `
     CREATE TABLE signed_companies (

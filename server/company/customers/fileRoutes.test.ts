@@ -19,13 +19,13 @@ function upload(phone: string, kind: string, files: Record<string, BlobPart>) {
   const form = new FormData();
   form.set('customerId', shop);
   form.set('kind', kind);
-  // What the phone calls the type of a file is no use: it says just "pdf".
+  // The file type that the phone sends is useless: just "pdf".
   for (const [name, content] of Object.entries(files))
     form.append('files', new Blob([content], { type: 'pdf' }), name);
   return company.as(phone).post(API, form);
 }
 
-it('keeps the files of a customer by kind, judged by their content', async () => {
+it("stores a customer's files by kind, and detects the file type from the content", async () => {
   const { data } = await upload(people.wangLei, 'contract', { '合同.pdf': PDF, '扫描.pdf': PNG });
   expect(data).toMatchObject([
     { customerId: shop, kind: 'contract', fileName: '合同.pdf', fileType: 'pdf', fileSize: PDF.length },
@@ -46,7 +46,7 @@ it('keeps the files of a customer by kind, judged by their content', async () =>
   expect(await list(people.wangLei, 'contract')).toEqual([data[1]]);
 });
 
-it('refuses kinds that are switched off, unknown customers, and anything but images and PDF', async () => {
+it('refuses disabled kinds, customers out of scope, and files other than images and PDFs', async () => {
   company.setSetting('upload_bill', false);
   expect((await upload(people.wangLei, 'bill', { 'a.pdf': PDF })).body).toMatchObject({
     code: 403,

@@ -44,7 +44,7 @@ const findFiles = (company: Company, user: User, condition: Condition) => {
     .map(({ created_at, ...file }) => ({ ...file, createdAt: company.time.iso(created_at) }));
 };
 
-/** Electricity bills, contracts and photos of a customer's site. Who sees the customer sees them. */
+/** Electricity bills, contracts and site photos of customers, visible to everyone who can see the customer. */
 export const customerFiles: Family = {
   tables: `
     CREATE TABLE customer_files (
@@ -102,7 +102,7 @@ export const customerFiles: Family = {
       return findFiles(company, user, oneOf('f.id', ids));
     }),
 
-    // The stored file itself stays: a site photo's address stands in the customer's record too.
+    // Keeps the stored file, since the customer's record may also refer to a site photo.
     signedIn.delete('/api/v1/customer-files/:id', ({ company, user, params }) => {
       const [file] = findFiles(company, user, where('f.id = ?', params.id));
       if (!file) throw notFound('附件不存在');

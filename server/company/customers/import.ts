@@ -11,8 +11,8 @@ import { addCustomer, changeCustomer, customerFields, deleteCustomers, readCusto
 const MOST_ROWS = 5000;
 
 /**
- * Names that rows of spreadsheets and records of backups use beside ours. The order is that in which the app itself
- * reads its records, so that a restored backup says what the app showed.
+ * Alternative field names in spreadsheets and backups. They have the same order of precedence as in the app, so
+ * that a restored backup shows the same values.
  */
 const importedFields: FieldSources = {
   ...customerFields,
@@ -32,11 +32,11 @@ const importedFields: FieldSources = {
   competitorName: ['competitorInfo', 'competitorName'],
 };
 
-/** Code words of older records. */
+/** Codes in older records. */
 const statusWords = new Map<unknown, string>([['pending', '待跟进']]);
 const visitWords = new Map<unknown, string>([['onsite', '实地拜访']]);
 
-/** Another phone's encryption: nobody here can read it. */
+/** Values encrypted on a phone can't be decrypted here. */
 const isEncrypted = (value: unknown) => typeof value === 'string' && value.startsWith('enc:v1:');
 
 function readRow(row: unknown): Fields {
@@ -53,7 +53,7 @@ function readRow(row: unknown): Fields {
 
 interface NewOwner {
   belonging: { ownerId?: string; teamId?: string; groupId?: string };
-  /** The customers the new owner has already. Those of a team or group are the ones without a person. */
+  /** Existing customers of the new owner. For a team or group, only those without a person as owner. */
   customers: Condition;
 }
 
@@ -96,7 +96,7 @@ interface Outcome {
   failed: string[];
 }
 
-/** Takes over the rows of a spreadsheet or a backup: all of them or, when something breaks, none. */
+/** Imports the rows of a spreadsheet or backup in one transaction. */
 export function customerImport(company: Company, user: User, body: Fields): Outcome {
   const { db, time } = company;
   const sent = body.customers;
@@ -119,7 +119,7 @@ export function customerImport(company: Company, user: User, body: Fields): Outc
     }
   });
 
-  /** The customer a row speaks of. Shops of one company are told apart by their signs. */
+  /** Returns the existing customer that a row refers to. Shops of one company differ in their sign. */
   const matching = ({ shopSignName, companyName }: Fields) => {
     const sign = textOf(shopSignName);
     const same = sign ? where('c.shop_sign = ?', sign) : where('c.company_name = ?', textOf(companyName));
@@ -131,7 +131,7 @@ export function customerImport(company: Company, user: User, body: Fields): Outc
   };
 
   db.transaction(() => {
-    // Rows that can't be used must not cost anybody the customers they were to replace.
+    // If no row is usable, the existing customers are kept.
     if (mode === 'overwrite' && named.length) deleteCustomers(company, customers);
     for (const { fields, updatedAt } of named) {
       const match = mode === 'overwrite' ? undefined : matching(fields);

@@ -135,13 +135,13 @@ export const readCustomerFields = (body: Fields, sources = customerFields): Fiel
 
 export const digitsOf = (value: unknown): string => String(value ?? '').replace(/\D/g, '');
 
-/** The day a field begins with, also when written with slashes. */
+/** Returns the day at the start of a value as `YYYY-MM-DD`; slashes are accepted. */
 function dayIn(value: unknown): string | null {
   const match = /^(\d{4})[-/](\d{1,2})[-/](\d{1,2})/.exec(String(value ?? ''));
   return match && [match[1], match[2]!.padStart(2, '0'), match[3]!.padStart(2, '0')].join('-');
 }
 
-/** The column of typed fields with those that are searched by. */
+/** Returns the `fields` column and the columns derived from it for searching. */
 export function customerColumns(typed: Fields) {
   const fields = withDefaults(typed, defaults);
   return {
@@ -172,7 +172,7 @@ export function customerColumns(typed: Fields) {
   };
 }
 
-/** A customer as it is answered. */
+/** A customer as sent to clients. */
 export interface Customer extends Fields {
   id: string;
   ownerUserId: string | null;
@@ -219,7 +219,7 @@ function toCustomer({ time }: Company, row: Row): Customer {
     ...joined,
     owner_phone: row.ownerUserId,
     userName: row.ownerUserId,
-    // Cards print it as it is, so it is the name here too.
+    // The app shows this value as is, so it has to be the name.
     createdBy: row.createdByName,
     createdAt: time.iso(created_at),
     updatedAt: time.iso(updated_at),
@@ -241,22 +241,22 @@ export function returnUnvisited({ db, time, settings }: Company): void {
 }
 
 /**
- * Customers in the caller's lists, maps and figures: in scope, not deleted, not in the pool. Conditions name the table
- * `c`. Take every query over customers through here or `readableCustomers`: claimed ones whose time has run out go
- * back to the pool first.
+ * Returns the condition for the customers in the caller's lists, maps and statistics: in scope, not deleted,
+ * not in the pool. Conditions refer to the table as `c`. Every query for customers has to use this function or
+ * `readableCustomers`, because they first return expired claims to the pool.
  */
 export function customersInScope(company: Company, user: User, scope: Scope = scopeOf(user)): Condition {
   returnUnvisited(company);
   return allOf(where('c.deleted_at IS NULL AND c.in_pool = 0'), inScope(user, 'c', scope));
 }
 
-/** The customers of the pool; everybody sees them. */
+/** Returns the condition for the customers of the pool, which everyone can see. */
 export function customersInPool(company: Company): Condition {
   returnUnvisited(company);
   return where('c.deleted_at IS NULL AND c.in_pool = 1');
 }
 
-/** Every customer whose record the caller may open: those in scope and those of the pool. */
+/** Returns the condition for the customers that the caller may open: those in scope and those in the pool. */
 export const readableCustomers = (company: Company, user: User): Condition =>
   anyOf(customersInScope(company, user), customersInPool(company));
 
@@ -280,7 +280,7 @@ export function listCustomers(
   return { customers: rows.map((row) => toCustomer(company, row)), total };
 }
 
-/** The customer, or "not found" when the caller may not open it. */
+/** Returns the customer. Throws "not found" if the caller may not open it. */
 export function openCustomer(
   company: Company,
   user: User,
@@ -292,11 +292,14 @@ export function openCustomer(
   return customer;
 }
 
-/** Until a customer of the pool is claimed, only administrators change it or write anything for it. */
+/**
+ * Returns whether the user may change a customer. Customers in the pool can only be changed by administrators
+ * until someone claims them.
+ */
 export const mayChange = (user: User, { poolStatus }: Customer): boolean =>
   poolStatus !== 'public_sea' || isAdministrator(user);
 
-/** As `openCustomer`, for whoever is about to write. */
+/** Returns the customer. Throws if the caller may not see or change it. */
 export function openToChange(company: Company, user: User, id: unknown): Customer {
   const customer = openCustomer(company, user, id);
   demand(mayChange(user, customer));
@@ -309,7 +312,7 @@ interface Belonging {
   groupId?: string | null;
 }
 
-/** Adds a customer and answers its id. Without an owner it belongs to the team or group given. */
+/** Adds a customer and returns its id. Without an owner, it belongs to the given team or group. */
 export function addCustomer(
   { db, time }: Company,
   fields: Fields,
@@ -354,7 +357,7 @@ export const giveCustomer = ({ db }: Company, id: string, ownerId: string): numb
     claimed_at: null,
   });
 
-/** Takes a free customer out of the pool. Of several who try, one gets true. */
+/** Claims a customer from the pool. Returns false if someone else was faster. */
 export const claimCustomer = ({ db, time }: Company, id: string, ownerId: string): boolean =>
   db.run(
     `UPDATE customers SET in_pool = 0, returned_at = NULL, owner_id = ?, claimed_at = ?, updated_at = ?
@@ -376,11 +379,11 @@ export const returnToPool = ({ db, time }: Company, id: string): number =>
     updated_at: time.now(),
   });
 
-/** A visit was entered: the customer moves up in the lists, and one that was claimed is safe from the pool. */
+/** Records a visit: the customer moves up in the lists, and a claimed one no longer returns to the pool. */
 export const noteVisit = ({ db, time }: Company, id: string): number =>
   db.update('customers', id, { claimed_at: null, updated_at: time.now() });
 
-/** Deleted customers vanish from every answer, but stay in the table. The condition names the table `c`. */
+/** Marks customers as deleted, which hides them everywhere. The condition refers to the table as `c`. */
 export const deleteCustomers = ({ db, time }: Company, which: Condition): number =>
   db.run(
     `UPDATE customers AS c SET deleted_at = ? WHERE c.deleted_at IS NULL AND (${which.sql})`,

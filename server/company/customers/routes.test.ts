@@ -21,7 +21,7 @@ const signs = (list: Fields[]) => list.map((customer) => customer.shopSignName).
 const listed = async (phone: string, query = '') =>
   signs((await company.as(phone).get(`${API}?pageSize=500&${query}`)).data.customers);
 
-describe('who sees which customers', () => {
+describe('visible customers', () => {
   beforeEach(async () => {
     await create(people.wangLei, { shopSignName: '王磊的' });
     await create(people.liNa, { shopSignName: '李娜的' });
@@ -45,14 +45,14 @@ describe('who sees which customers', () => {
     expect(await listed(phone)).toEqual(expected);
   });
 
-  it('follows an owner who changes team', async () => {
+  it('follow their owner to another team', async () => {
     company.db.update('users', people.liNa, { team_id: teams.aksu, group_id: groups.aksuOne });
     expect(await listed(people.wangLei)).toEqual(['王磊的']);
     expect(await listed(people.sunTao)).toEqual(['孙涛的', '李娜的']);
     company.db.update('users', people.liNa, { team_id: teams.kashgar, group_id: groups.city });
   });
 
-  it('shows others on the map without their details, up to the cap, and lets nobody change those', async () => {
+  it('include others on the map, without details and read-only, as far as the map setting allows', async () => {
     const wangLei = company.as(people.wangLei);
     const { data } = await wangLei.get(`${API}?map=1`);
     const other = data.list.find((customer: Fields) => customer.shopSignName === '孙涛的');
@@ -77,7 +77,7 @@ describe('who sees which customers', () => {
   });
 });
 
-it('finds customers by words, by exact fields and by days', async () => {
+it('finds customers by keyword, exact field and date range', async () => {
   await create(people.wangLei, {
     shopSignName: 'Xinjiang Hotel',
     customerStatus: '有意向',
@@ -102,7 +102,7 @@ it('finds customers by words, by exact fields and by days', async () => {
   for (const [query, expected] of cases) expect(await listed(people.wangLei, query), query).toEqual(expected);
 });
 
-it('changes only the fields sent, clears emptied ones and keeps types', async () => {
+it('updates only the fields sent, clears empty ones and keeps value types', async () => {
   const { id } = await create(people.wangLei, {
     contact_phone: '13800000000',
     contractPrice: 0.42,
@@ -136,7 +136,7 @@ it('changes only the fields sent, clears emptied ones and keeps types', async ()
   });
 });
 
-it('lets only those who manage a person give that person a customer', async () => {
+it('only a manager of the new owner can reassign a customer', async () => {
   const { id } = await create(people.wangLei, { ownerUserId: people.liNa });
   const give = async (by: string, to: string) =>
     (await company.as(by).put(`${API}/${id}`, { ownerUserId: to })).data.ownerUserId;
@@ -146,7 +146,7 @@ it('lets only those who manage a person give that person a customer', async () =
   expect(await give(people.admin, people.sunTao)).toBe(people.sunTao);
 });
 
-it('deletes only with the right to, and for good in every answer', async () => {
+it('deletes customers only with permission, and never returns them again', async () => {
   const mine = await create(people.liNa, { shopSignName: '李娜的' });
   const other = await create(people.sunTao, {});
   expect((await company.as(people.liNa).delete(`${API}/${mine.id}`)).status).toBe(403);
@@ -159,11 +159,11 @@ it('deletes only with the right to, and for good in every answer', async () => {
   expect(await listed(people.admin)).toEqual(['天山超市']);
 });
 
-describe('public sea', () => {
+describe('public pool', () => {
   const release = (phone: string, id: string, how = 'release') =>
     company.as(phone).post(`${API}/${id}/${how}`);
 
-  it('is filled by owners and managers, seen by everybody, and has one winner', async () => {
+  it('owners and managers release customers, everyone sees them, and only one claim succeeds', async () => {
     const { id } = await create(people.liNa, {});
     expect((await release(people.wangLei, id)).status).toBe(403);
     expect((await release(people.chenGang, id, 'recycle')).status).toBe(403);
@@ -189,7 +189,7 @@ describe('public sea', () => {
     expect((await release(people.sunTao, 'unknown', 'claim')).status).toBe(404);
   });
 
-  it('takes a claimed customer back when nobody visits it in time', async () => {
+  it("takes back a claimed customer that isn't visited within 30 days", async () => {
     const [visited, forgotten] = await Promise.all(
       ['去过的', '没去的'].map(async (shopSignName) => {
         const { id } = await create(people.liNa, { shopSignName });
@@ -251,7 +251,7 @@ describe('import', () => {
     ['latest', old, { imported: 0, updated: 0, skipped: 1 }, '旧'],
     ['latest', recent, { imported: 0, updated: 1, skipped: 0 }, '新'],
     ['overwrite', old, { imported: 1, updated: 0, skipped: 0 }, '新'],
-  ])('%s: a row of a known customer', async (mode, row, counts, remark) => {
+  ])('imports a row of an existing customer in the mode %s', async (mode, row, counts, remark) => {
     await create(people.wangLei, { remark: '旧', address: '人民路' });
     await create(people.wangLei, { shopSignName: '另一家' });
     expect((await load(people.wangLei, [row], { mode })).data).toEqual({ ...counts, failed: [] });
@@ -262,7 +262,7 @@ describe('import', () => {
     expect(list).toHaveLength(mode === 'overwrite' ? 1 : 2);
   });
 
-  it('matches and replaces for a team only what belongs to no person', async () => {
+  it('an import for a team matches and replaces only customers without a personal owner', async () => {
     await create(people.wangLei, { shopSignName: '王磊的' });
     const owner = { type: 'team', teamId: teams.kashgar };
     const rows = [{ shop_sign_name: '王磊的' }, { shop_sign_name: '团队的' }];
@@ -273,7 +273,7 @@ describe('import', () => {
     expect(await listed(people.wangLei)).toEqual(['王磊的']);
   });
 
-  it('refuses owners out of scope, and replacing without the right to delete', async () => {
+  it('refuses owners out of scope, and overwriting without permission to delete', async () => {
     const rows = [{ shop_sign_name: '一号店' }];
     expect(
       (await load(people.wangLei, rows, { owner: { type: 'team', teamId: teams.kashgar } })).status,
@@ -284,7 +284,7 @@ describe('import', () => {
     expect((await load(people.liNa, rows, { mode: 'overwrite' })).status).toBe(403);
   });
 
-  it('takes over everything or nothing', async () => {
+  it('a failed or empty import in overwrite mode keeps the existing customers', async () => {
     await create(people.wangLei, {});
     company.db.sqlite.exec(`CREATE TRIGGER broken BEFORE INSERT ON customers WHEN NEW.shop_sign = '坏'
       BEGIN SELECT RAISE(ABORT, 'broken'); END`);

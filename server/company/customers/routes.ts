@@ -32,7 +32,7 @@ import {
 
 type Query = Partial<Record<string, string>>;
 
-/** Query parameters that must equal a column, and those that bound one by days, both days included. */
+/** Query parameters and their columns. FROM and TO limit a column to a range of days, both inclusive. */
 const EQUAL = {
   status: 'status',
   region: 'region',
@@ -57,7 +57,7 @@ function filters(query: Query): Condition {
   return allOf(...conditions.map((condition) => condition || null));
 }
 
-/** On a map the rows outside the caller's scope are stripped: they match only by what they still show. */
+/** Filters the customers on a map. Those outside the caller's scope only match by their visible fields. */
 function mapFilters(user: User, query: Query): Condition {
   const { keyword, status, region, businessType, ...hidden } = query;
   const asksHidden = Object.keys({ ...EQUAL, ...FROM, ...TO }).some((name) => hidden[name]);
@@ -70,8 +70,8 @@ function mapFilters(user: User, query: Query): Condition {
 }
 
 /**
- * Whom a body makes the owner: administrators may name anybody, those who manage a team its members. From others the
- * field is ignored, as apps send it back with every change.
+ * Returns the owner named in a request body. Administrators may name anyone, team managers the members of their
+ * team. From other users the field is ignored, because the app sends it with every change.
  */
 function namedOwner(company: Company, user: User, body: Fields): string | null {
   const person = findUser(company, textOf(body.ownerUserId) ?? '');
@@ -169,7 +169,7 @@ export const customers: Family = {
     }),
 
     signedIn.post('/api/v1/customers/:id/claim', ({ company, user, params }) => {
-      // A claim sent again after its answer got lost finds the customer with the caller already.
+      // If a claim is repeated because the response was lost, the customer already belongs to the caller.
       const isMine = () =>
         company.db.count(
           'customers',

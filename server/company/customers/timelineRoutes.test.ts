@@ -47,7 +47,7 @@ it.each([
   });
 });
 
-it('moves a visit to another day only when the day differs, and keeps what is not sent', async () => {
+it("changes a visit's time only when its day changes, and keeps fields that weren't sent", async () => {
   const { data } = await wangLei.post(API, {
     customer_id: shop,
     content: '谈价格',
@@ -90,7 +90,7 @@ it('lists visits of customers the caller sees, newest first', async () => {
   expect(await get('')).toEqual({ list: [], total: 0 });
 });
 
-it('moves an entry to another customer, and lifts the customer in the list', async () => {
+it("moves a visit to another customer, and updates that customer's time of change", async () => {
   const { data: visit } = await wangLei.post(API, { customer_id: shop, title: '旧店' });
   company.clock.advance(60_000);
   const { data: kept } = await wangLei.post('/api/v1/customers', { shopSignName: '留下的店' });
@@ -103,7 +103,7 @@ it('moves an entry to another customer, and lifts the customer in the list', asy
   expect((await wangLei.get(`/api/v1/customers/${kept.id}`)).data.updatedAt).toBe(company.time.iso());
 });
 
-it('lets authors delete their own entries, others only with the right to delete', async () => {
+it('lets authors delete their own visits, and refuses others without permission', async () => {
   const { data: byOwner } = await wangLei.post(API, { customer_id: shop });
   const kashgarAdmin = company.as(people.kashgarAdmin);
   const { data: byAdmin } = await kashgarAdmin.post(API, { customer_id: shop });

@@ -42,7 +42,7 @@ interface Row {
 const FROM =
   'customer_timeline v JOIN customers c ON c.id = v.customer_id JOIN users a ON a.id = v.created_by';
 
-/** Entries, newest visit first. Conditions name the entry `v` and its customer `c`. */
+/** Returns timeline entries, newest visit first. Conditions refer to the entry as `v`, its customer as `c`. */
 function findEntries({ db, time }: Company, condition: Condition, limit = -1, offset = 0): Fields[] {
   const rows = db.all<Row>(
     `SELECT v.id, v.customer_id AS customerId, coalesce(c.shop_sign, c.company_name) AS customerName, v.fields,
@@ -58,7 +58,7 @@ function findEntries({ db, time }: Company, condition: Condition, limit = -1, of
       ...typed,
       mediaUrls: typed.mediaUrls ?? [],
       ...row,
-      // Callers have no other field for the day of the visit.
+      // The app reads the day of the visit from this field.
       createdAt: time.iso(visited_at),
       updatedAt: time.iso(updated_at),
     };
@@ -71,7 +71,7 @@ function openEntry(company: Company, user: User, id: string): Fields {
   return entry;
 }
 
-/** When a visit was: a bare day takes the present time of day. Null when none was sent. */
+/** Returns the time of a visit, or null if none was sent. A date alone gets the current time of day. */
 function visitTime({ time }: Company, sent: unknown): number | null {
   if (sent === undefined || sent === null || sent === '') return null;
   const visited = time.parse(sent);
@@ -80,7 +80,7 @@ function visitTime({ time }: Company, sent: unknown): number | null {
   return isBareDay ? time.parse(time.day(visited) + time.iso().slice(10)) : visited;
 }
 
-/** Within a span of days, both included; one may be open. */
+/** Returns the condition for visits between two days, both inclusive and optional. */
 function visitedBetween({ time }: Company, start: unknown, end: unknown): Condition {
   const midnight = (sent: unknown) => {
     const ms = time.parse(sent);
@@ -93,7 +93,7 @@ function visitedBetween({ time }: Company, start: unknown, end: unknown): Condit
   );
 }
 
-/** The visits and other contacts of customers. Who sees a customer sees them. */
+/** Visits and other contacts with customers, visible to everyone who can see the customer. */
 export const customerTimeline: Family = {
   successCode: 0,
 

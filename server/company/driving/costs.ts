@@ -1,6 +1,6 @@
 import { type Fields, flagOf, numberOf } from '../base/values';
 
-/** What a journey is reckoned with. Consumption is per 100 km: litres, for electric cars kWh. */
+/** Default parameters of the cost calculation. Consumption is per 100 km: litres, for electric cars kWh. */
 export const defaultParameters = {
   fuelConsumption: 8,
   fuelPrice: 7.5,
@@ -14,7 +14,7 @@ export type CostParameters = typeof defaultParameters;
 
 const cents = (amount: number) => Math.round((amount + Number.EPSILON) * 100) / 100;
 
-/** The cost of a journey off the highway, in all and for each person. Highway kilometres are paid by the company. */
+/** Returns the cost of a trip in total and per person, without highway kilometres, which the company pays. */
 export function costsOf(
   record: Fields,
   parameters: CostParameters,
@@ -34,7 +34,7 @@ const VEHICLES: Record<string, string> = { ev: '电车', hybrid: '插混', fuel:
 const plain = (value: unknown) => String(value ?? 0);
 const quoted = (value: unknown) => `"${String(value ?? '')}"`;
 
-/** The fields whose changes are told in the history, with their names and how their values are written. */
+/** Fields whose changes appear in the history, with their labels and formatters. */
 const TOLD: [field: string, name: string, written: (value: unknown) => string][] = [
   ['fuelCost', '油费', plain],
   ['mileage', '里程', plain],
@@ -45,7 +45,7 @@ const TOLD: [field: string, name: string, written: (value: unknown) => string][]
   ['tollFee', '收费站费用', plain],
 ];
 
-/** What an edit changed: a line for people, and the old and new values. */
+/** Describes an edit: a text for the history, and the old and new values. */
 export function describeEdit(
   old: Fields,
   edited: Fields,

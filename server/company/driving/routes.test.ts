@@ -4,7 +4,7 @@ import { startCompany, type TestCompany } from '../../testing';
 import { people } from '../seed/people';
 import { costsOf, defaultParameters } from './costs';
 
-describe('costs', () => {
+describe('trip costs', () => {
   it.each([
     [{ vehicleType: 'fuel', mileage: 100 }, 60, 30],
     [{ vehicleType: 'ev', mileage: 55 }, 4.95, 2.48],
@@ -16,7 +16,7 @@ describe('costs', () => {
     expect(costsOf(record, defaultParameters)).toEqual({ fuelCost, perPersonCost });
   });
 
-  it('are for one person when they are shared by nobody', () => {
+  it('are not shared when the split count is 0', () => {
     expect(costsOf({ mileage: 100 }, { ...defaultParameters, splitCount: 0 }).perPersonCost).toBe(60);
   });
 });
@@ -36,7 +36,7 @@ beforeEach(() => {
 const API = '/api/v1/fuel-cost';
 const journey = { record_date: '2026-03-05', driver_name: '艾力', vehicle_type: 'fuel', mileage: 100 };
 
-it('reckons on every write with the parameters of that moment, and tells what changed', async () => {
+it("recalculates a trip's cost on every save with the current settings, and logs the changes", async () => {
   const { data: record } = await wangLei.post(`${API}/records`, { ...journey, fuel_cost: 999 });
   expect(record).toMatchObject({ fuel_cost: 60, fuelCost: 60, created_by: people.wangLei, updatedBy: null });
 
@@ -71,7 +71,7 @@ it('reckons on every write with the parameters of that moment, and tells what ch
   await company.as(people.admin).put(`${API}/settings`, { fuel_price: 7.5 });
 });
 
-it('lists by scope and day, newest first', async () => {
+it('lists trips by scope and date range, newest first', async () => {
   for (const day of ['2026-03-01', '2026-03-05', '2026-02-28']) {
     await wangLei.post(`${API}/records`, { ...journey, record_date: day });
   }
@@ -86,7 +86,7 @@ it('lists by scope and day, newest first', async () => {
   expect((await company.as(people.liNa).get(`${API}/records`)).data.total).toBe(0);
 });
 
-it('deletes at once, or only files the deletion when it needs approval', async () => {
+it('deletes a trip at once, or requests approval where required', async () => {
   const add = async () => (await wangLei.post(`${API}/records`, journey)).data.id as string;
   const [first, second] = [await add(), await add()];
   expect((await wangLei.delete(`${API}/records/${first}`)).data).toBeNull();
@@ -105,7 +105,7 @@ it('deletes at once, or only files the deletion when it needs approval', async (
   company.setSetting('fuel_delete_approval', false);
 });
 
-it('shares drivers within a team; records keep the name of one who is gone', async () => {
+it('shares drivers within a team, and keeps the name of a deleted driver in trips', async () => {
   const { data: driver } = await wangLei.post(`${API}/drivers`, { name: ' 艾力 ' });
   const names = async (phone: string) =>
     (await company.as(phone).get(`${API}/drivers`)).data.map(({ name }: { name: string }) => name);

@@ -47,7 +47,10 @@ interface Driver {
   groupId: string | null;
 }
 
-/** The drivers of the caller's team; those who see everything see all, those without a team their own. */
+/**
+ * Returns the drivers of the caller's team. Callers who see everything get all drivers, those without a team
+ * only their own.
+ */
 function findDrivers({ db }: Company, user: User, condition = where('1')): Driver[] {
   const seen = allOf(condition, ownedInScope(user, 'd.created_by', scopeOf(user) === 'all' ? 'all' : 'team'));
   return db.all<Driver>(
@@ -106,7 +109,7 @@ function dayOf({ time }: Company, sent: unknown): string {
   return time.day(ms);
 }
 
-/** The fields to store: as typed, with the costs by today's parameters. */
+/** Adds the costs to the fields, calculated with the current parameters. */
 const reckoned = (company: Company, fields: Fields): Fields => ({
   ...fields,
   ...costsOf(fields, parametersOf(company)),
@@ -114,7 +117,7 @@ const reckoned = (company: Company, fields: Fields): Fields => ({
 
 interface Change {
   recordId: string;
-  /** Whose record it is: who sees the record sees its history, also after it was deleted. */
+  /** Owner of the record. Whoever can see the record can see its history, even after it was deleted. */
   owner: string;
   action: 'create' | 'edit' | 'delete';
   by: string;
@@ -218,7 +221,7 @@ function listHistory(company: Company, query: Partial<Record<string, string>>, s
   return { list, total };
 }
 
-/** Journeys with their costs, the drivers, and what costs are reckoned with. */
+/** Trips with their costs, the drivers, and the parameters of the cost calculation. */
 export const drivingCosts: Family = {
   tables: `
     CREATE TABLE driving_parameters (id INTEGER PRIMARY KEY CHECK (id = 1), fields TEXT NOT NULL);

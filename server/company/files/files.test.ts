@@ -21,11 +21,11 @@ it.each([
   [null, bytes('<svg onload="alert(1)">')],
   [null, bytes('\x00\x00\x00\x18ftypisom')],
   [null, bytes('')],
-])('knows a %s by its content', (kind, content) => {
+])('detects the file type %s from the content', (kind, content) => {
   expect(kindOf(content)).toBe(kind);
 });
 
-describe('receiving a form', () => {
+describe('file upload', () => {
   const host = new Host('form', async (request, response) => {
     const answer = await receiveForm(request, { accept: IMAGES_AND_PDF }).catch((error: Refusal) => error);
     if (answer instanceof Refusal)
@@ -45,7 +45,7 @@ describe('receiving a form', () => {
     return { status: answer.status, body: await answer.json() };
   }
 
-  it('takes files for what they are, whatever the sender calls them', async () => {
+  it('detects file types from the content, whatever the sender claims', async () => {
     const { body } = await send(PICTURE, bytes('%PDF-1.4'));
     expect(body.fields).toEqual({ customerId: 'c1' });
     expect(body.files).toMatchObject([
@@ -54,7 +54,7 @@ describe('receiving a form', () => {
     ]);
   });
 
-  it('refuses all when one may not be taken', async () => {
+  it("refuses the whole upload when one file isn't allowed", async () => {
     expect((await send(PICTURE, bytes('MZ\x90\x00'))).status).toBe(415);
     expect((await send(PICTURE, bytes('PK\x03\x04'))).status).toBe(415);
     const large = Buffer.alloc(20 * 1024 * 1024 + 1);
@@ -67,7 +67,7 @@ describe('receiving a form', () => {
   });
 });
 
-describe('answering a stored file', () => {
+describe('download of a stored file', () => {
   let company: TestCompany;
   beforeAll(
     async () => void (company = await startCompany({ seed: false, now: '2026-03-06T01:00:00+08:00' })),
@@ -75,7 +75,7 @@ describe('answering a stored file', () => {
   afterAll(() => company.stop());
   const get = (route: string, headers = {}) => fetch(company.url + route, { headers });
 
-  it('answers it whole or the part asked for', async () => {
+  it('sends the whole file or the requested range', async () => {
     const { url } = company.files.save(PICTURE, 'png');
     expect(url).toMatch(/^\/uploads\/2026\/03\/[0-9a-f-]{36}\.png$/);
     const whole = await get(url);
@@ -96,7 +96,7 @@ describe('answering a stored file', () => {
     '/uploads/2026/03/00000000-0000-0000-0000-000000000000.png',
     '/uploads/2026/03/..%2F..%2F..%2Fpackage.json',
     '/uploads/%2e%2e/%2e%2e/package.json',
-  ])('has nothing at %s', async (route) => {
+  ])('answers 404 for %s', async (route) => {
     expect((await get(route)).status).toBe(404);
   });
 });
@@ -110,6 +110,6 @@ it.each([
   ['bytes=4-400', { start: 4, end: 9 }],
   ['bytes=10-', false],
   ['bytes=0-1,4-5', null],
-])('reads the range %s of ten bytes', (header, range) => {
+])('parses the range %s of a ten-byte file', (header, range) => {
   expect(rangeOf(header, 10)).toEqual(range);
 });

@@ -23,7 +23,7 @@ export const IMAGES_AND_PDF: readonly FileKind[] = [...IMAGES, 'pdf'];
 
 const HEIC_BRANDS = ['heic', 'heix', 'heim', 'heis', 'hevc', 'hevx', 'mif1', 'msf1'];
 
-/** What a file is, judged by its content: what the sender calls it doesn't count. */
+/** Detects a file's type by its content. The name and type given by the sender are ignored. */
 export function kindOf(bytes: Buffer): FileKind | null {
   const text = (from: number, to: number) => bytes.toString('latin1', from, to);
   if (text(0, 3) === '\xff\xd8\xff') return 'jpg';
@@ -45,7 +45,7 @@ interface StoredFile {
   size: number;
 }
 
-/** First and last byte of the part asked for; null for the whole file, false when there is no such part. */
+/** Parses a Range header to its first and last byte; null for the whole file, false if out of range. */
 export function rangeOf(
   header: string | undefined,
   size: number,
@@ -73,7 +73,7 @@ export class FileStore {
     return { url: `/uploads/${name}`, kind, size: bytes.length };
   }
 
-  /** Where an address of ours leads to on the disk; null for any other text and for a file that is gone. */
+  /** Returns the file behind an address; null if the address is invalid or the file doesn't exist. */
   private find(url: string): { file: string; type: string; size: number } | null {
     const match = ADDRESS.exec(url);
     if (!match || !Object.hasOwn(CONTENT_TYPES, match[2]!)) return null;
@@ -82,7 +82,7 @@ export class FileStore {
     return size === undefined ? null : { file, type: CONTENT_TYPES[match[2] as FileKind], size };
   }
 
-  /** Whether the address is one the service gave out and still holds. */
+  /** Returns whether the service assigned this address and still has the file. */
   has(url: string): boolean {
     return !!this.find(url);
   }
@@ -92,7 +92,7 @@ export class FileStore {
     return found && readFileSync(found.file);
   }
 
-  /** The file, or the part of it that a resumed download asks for. */
+  /** Returns the file, or the part that a resumed download requests. */
   answer(url: string, range: string | undefined): FileAnswer {
     const found = this.find(url);
     if (!found) throw notFound('文件不存在');

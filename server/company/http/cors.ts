@@ -13,7 +13,7 @@ export function corsFor(origins = DEFAULT_ORIGINS) {
   const list = origins.split(',').map((origin) => origin.trim());
   const allows = (origin: string) => list.includes(origin) || list.includes(origin.replace(/:\d+$/, ':*'));
 
-  /** Sets the headers; true when the request was only the question whether it may be sent, and is answered now. */
+  /** Sets the CORS headers. Returns true if the request was a preflight and has been answered. */
   return (request: IncomingMessage, response: ServerResponse): boolean => {
     const { origin } = request.headers;
     response.setHeader('Vary', 'Origin');

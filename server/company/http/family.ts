@@ -11,7 +11,7 @@ export interface Family {
   tables?: string;
   /** `code` of this family's successful answers, 200 if not given. */
   successCode?: number;
-  /** How many records each person has, by phone number, for the query over people. */
+  /** Functions that count each person's records, by phone number; used by the list of people. */
   countsByPerson?: Partial<Record<PersonCount, (company: Company) => Map<string, number>>>;
 }
 

@@ -7,7 +7,7 @@ import { startCompany, type TestCompany } from '../../testing';
 import { customerId } from '../seed/customers';
 import { people } from '../seed/people';
 
-/** What no app would send. */
+/** Tests requests that the app would never send. */
 
 const CUSTOMERS = '/api/v1/customers';
 const TIMELINE = '/api/v1/customer-timeline';
@@ -41,11 +41,11 @@ function formOf(file: Uint8Array, fields: Record<string, string> = {}) {
   return form;
 }
 
-it('refuses a form that breaks off', async () => {
+it('refuses an incomplete form', async () => {
   expect((await postForm([FILE_HEAD, PNG])).status).toBe(400);
 });
 
-it('refuses a form that is too large as a whole', { timeout: 60_000 }, async () => {
+it('refuses a form whose files are too large in total', { timeout: 60_000 }, async () => {
   const file = [FILE_HEAD, PNG, Buffer.alloc(19 * 1024 * 1024), Buffer.from('\r\n')];
   const answer = await postForm([...Array.from({ length: 12 }, () => file).flat(), Buffer.from('--b--\r\n')]);
   expect(answer.status).toBe(413);
@@ -56,7 +56,7 @@ it.each([
   [CUSTOMERS, { shopSignName: '店', remark: { text: '备注' } }],
   [CUSTOMERS, { shopSignName: '店', address: ['人民路'] }],
   ['/api/v1/customer-duplicates/check', { contactPhone: { toString: 1 } }],
-])('refuses a body that cannot be read: %s, case %#', async (route, body) => {
+])('refuses a malformed body: %s, case %#', async (route, body) => {
   expect((await wangLei.post(route, body)).status).toBe(400);
 });
 
@@ -65,7 +65,7 @@ it.each([`${CUSTOMERS}?page=1e308`, `${TIMELINE}?customer_id=${customerId(1)}&of
   async (route) => expect((await wangLei.get(route)).status).toBe(400),
 );
 
-it('matches a stripped row of the map only by what it shows', async () => {
+it("map searches don't match the hidden fields of customers out of scope", async () => {
   const hidden = { contactPhone: '13711112222', renewalStatus: '独有状态' };
   await wangLei.post(CUSTOMERS, { shopSignName: '独一家', ...hidden });
   const found = async (phone: string, query: string) =>
@@ -76,7 +76,7 @@ it('matches a stripped row of the map only by what it shows', async () => {
   expect(await found(people.sunTao, 'keyword=独一&status=待跟进')).toBe(1);
 });
 
-it('lets only administrators write to a customer of the pool', async () => {
+it('lets only administrators change or delete a customer in the public pool', async () => {
   const { id } = (await wangLei.post(CUSTOMERS, { shopSignName: '退回的店' })).data;
   const visit = (await wangLei.post(TIMELINE, { customerId: id })).data;
   const bill = () => wangLei.post('/api/v1/customer-files', formOf(PNG, { customerId: id, kind: 'bill' }));
@@ -97,7 +97,7 @@ it('lets only administrators write to a customer of the pool', async () => {
   expect((await company.as(people.admin).delete(`${CUSTOMERS}/${id}`)).status).toBe(200);
 });
 
-it('fills no photo record of another team from an archive', async () => {
+it("a photo import doesn't fill another team's photo records", async () => {
   await wangLei.post('/api/v1/photo-records', { id: 'restored-a' });
   const restore = () =>
     company.as(people.sunTao).post('/api/v1/sync/photos/import', formOf(zipSync({ 'photos/a.png': PNG })));
@@ -106,7 +106,7 @@ it('fills no photo record of another team from an archive', async () => {
   expect((await wangLei.post('/api/v1/photo-records', { id: 'restored-a' })).data.fileUrl).toBeUndefined();
 });
 
-it('checks the permission itself when customers are imported and photos exported', async () => {
+it('refuses customer imports and photo exports without permission', async () => {
   const refused = await company.as(people.liNa).get('/api/v1/sync/photos/export');
   expect(refused).toMatchObject({ status: 403, body: { msg: '该账号没有导出权限' } });
   company.setSetting('import_enabled', false);

@@ -10,23 +10,23 @@ const whole = (text: string | undefined, otherwise: number, max: number) => {
   return Number.isFinite(number) ? Math.min(Math.max(number, 1), max) : otherwise;
 };
 
-/** A place in a list, counted from `first`. */
+/** Parses a position in a list, counted from `first`. */
 function placeOf(text: string | undefined, first: number): number {
   const place = Math.floor(Number(text ?? first));
   if (!(place >= first && place <= FARTHEST)) throw badInput('分页参数超出范围');
   return place;
 }
 
-/** How many entries are passed over with `offset`. */
+/** Parses `offset`, the number of entries to skip. */
 export const offsetOf = (text: string | undefined) => placeOf(text, 0);
 
-/** `limit` and `offset` for `page` and `pageSize` (or `size`) of a query. */
+/** Converts `page` and `pageSize` (or `size`) of a query to `limit` and `offset`. */
 export function pageOf(query: Partial<Record<string, string>>): { limit: number; offset: number } {
   const limit = whole(query.pageSize ?? query.size, DEFAULT_SIZE, MAX_SIZE);
   return { limit, offset: (placeOf(query.page, 1) - 1) * limit };
 }
 
-/** A number of entries asked for with `limit`. */
+/** Parses `limit`, the maximum number of entries. */
 export const limitOf = (text: string | undefined, max = MAX_SIZE) => whole(text, max, max);
 
 interface Listing {
@@ -35,11 +35,11 @@ interface Listing {
   /** Table, with its joins. */
   from: string;
   where: Condition;
-  /** The stated key, then the id, so that no row changes its page. */
+  /** Has to end with the id, so that the order is unambiguous and no row appears on two pages. */
   order: string;
 }
 
-/** One page of rows, and how many match in all. */
+/** Returns one page of rows and the total number of matches. */
 export function listPage<Row>(
   db: Store,
   query: Partial<Record<string, string>>,

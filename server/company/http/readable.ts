@@ -1,6 +1,6 @@
 const MOST_LEVELS = 16;
 
-/** Whether every route can work with a body: nothing in it is nested without end, or cannot be turned into text. */
+/** Returns whether a body is safe to process: not nested too deeply, and convertible to text. */
 export function isReadable(value: unknown, levels = MOST_LEVELS): boolean {
   if (typeof value !== 'object' || value === null) return true;
   if (levels === 0 || Object.hasOwn(value, 'toString')) return false;

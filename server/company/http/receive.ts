@@ -12,7 +12,7 @@ const ZIP_LIMIT = 200 * MB;
 const FORM_LIMIT = 220 * MB;
 
 export interface ReceiveOptions {
-  /** Kinds that are let in, judged by the content. */
+  /** Accepted file types, detected by the content. */
   accept: readonly FileKind[];
 }
 
@@ -32,7 +32,7 @@ export interface Received {
 
 const tooLarge = (limit: number) => new Refusal(413, `文件不能超过 ${limit / MB} MB`);
 
-/** Reads a multipart body. One file that may not be taken refuses them all, so that nothing is half stored. */
+/** Reads a multipart body. If one file is rejected, all are, so that an upload is never stored partially. */
 export function receiveForm(request: IncomingMessage, { accept }: ReceiveOptions): Promise<Received> {
   return new Promise((resolve, reject) => {
     const fields: Fields = {};

@@ -1,4 +1,4 @@
-/** A request that is answered with "no": HTTP status, Chinese text and, where callers test for one, a text code. */
+/** Error that rejects a request, with the HTTP status, a Chinese text and, if clients need it, a text code. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,
@@ -11,6 +11,6 @@ export class Refusal extends Error {
 
 export const badInput = (text: string) => new Refusal(400, text);
 export const forbidden = (text = '没有权限') => new Refusal(403, text);
-/** For unknown ids and for records outside of what the caller may see: the two must look the same. */
+/** Also used for records that the caller may not see, so that they can't be told apart from missing ones. */
 export const notFound = (text = '记录不存在') => new Refusal(404, text);
 export const conflict = (text: string) => new Refusal(409, text);

@@ -21,16 +21,16 @@ interface Device {
   type: string | null;
 }
 
-/** One request, read and judged. */
+/** A parsed request, as passed to the handler of a route. */
 export interface Call<Path extends string = string> {
   company: Company;
   /** The `:names` of the path, decoded. */
   params: Record<ParamNames<Path>, string>;
   /** Query values; empty ones are left out, so a missing and an empty filter are the same. */
   query: Partial<Record<string, string>>;
-  /** Fields of the JSON body under camel-case names, in whichever spelling they came. */
+  /** Fields of the JSON body, with keys converted to camel case. */
   body: Fields;
-  /** The body as it was sent, for leads: there `customer_name` and `customerName` are two different fields. */
+  /** The body as sent. Leads need it, because `customer_name` and `customerName` are different fields there. */
   rawBody: Fields;
   headers: IncomingHttpHeaders;
   device: Device;
@@ -39,16 +39,13 @@ export interface Call<Path extends string = string> {
   receive(options: ReceiveOptions): Promise<Received>;
 }
 
-/** Who called. */
+/** The signed-in user of a request. */
 export interface Caller {
   user: User;
   session: Session;
 }
 
-/**
- * How a route takes tokens. `signedIn`: needs one. `open`: works without, but one that is sent is judged.
- * `anonymous`: a token is not looked at.
- */
+/** Use of the token. `signedIn`: required. `open`: optional, but checked if sent. `anonymous`: ignored. */
 export type Access = 'signedIn' | 'open' | 'anonymous';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -73,14 +70,15 @@ function routesFor<Known>(access: Access) {
 }
 
 /**
- * Route makers: `signedIn.get('/api/v1/teams/:teamId/groups', ({ company, user, params }) => data)`. What the handler
- * gives back, or promises, becomes `data`; `undefined` becomes null. A `Refusal` thrown in it becomes the refusal.
+ * Functions that define routes: `signedIn.get('/api/v1/teams/:teamId/groups', ({ company, user, params }) =>
+ * data)`. The handler's result, or what its promise resolves to, is sent as `data`; `undefined` becomes null.
+ * To reject the request, throw a `Refusal`.
  */
 export const signedIn = routesFor<Caller>('signedIn');
 export const open = routesFor<Partial<Caller>>('open');
 export const anonymous = routesFor<unknown>('anonymous');
 
-/** An answer that is more than `data`: another `code` or `msg`, or members beside `data`. */
+/** Response with more than `data`: another `code` or `msg`, or additional fields. */
 export class Answer {
   constructor(
     readonly data: unknown,
@@ -88,7 +86,7 @@ export class Answer {
   ) {}
 }
 
-/** An answer that is no envelope at all: a file. */
+/** Response that is a file instead of JSON. */
 export class FileAnswer {
   constructor(
     readonly headers: Record<string, string | number>,

@@ -20,7 +20,7 @@ const bearer = (phone: string) => ({ Authorization: `Bearer ${company.signIn(pho
 const realName = () =>
   company.db.one<{ real_name: string }>('SELECT real_name FROM users WHERE id = ?', PHONE)!.real_name;
 
-it('answers in one envelope, a refusal with its text under every name', async () => {
+it("uses one answer format, with an error's text in every message field", async () => {
   const answer = await company.as(PHONE).get('/api/v1/auth/check-status');
   expect(answer.body).toEqual({ code: 200, msg: 'ok', message: 'ok', data: { ok: true } });
   const text = '接口不存在';
@@ -34,7 +34,7 @@ it.each([
   ['a page of this machine', 'http://localhost:8081', 'http://localhost:8081'],
   ['a page from elsewhere', 'https://example.org', null],
   ['a look-alike', 'http://localhost.example.org:80', null],
-])('lets browsers in: %s', async (_, origin, allowed) => {
+])('allows cross-origin requests only from this machine: %s', async (_, origin, allowed) => {
   const preflight = await send('/api/v1/user/me', { method: 'OPTIONS', headers: { Origin: origin } });
   expect(preflight.status).toBe(204);
   expect(preflight.headers.get('access-control-allow-origin')).toBe(allowed);
@@ -50,7 +50,7 @@ it.each([
   ['br;q=1.0, gzip;q=0.8', true],
   ['gzip;q=0, deflate', false],
   ['identity', false],
-])('compresses a long answer for who takes %s: %s', async (taken, isCompressed) => {
+])('compresses long answers for the accepted encodings "%s": %s', async (taken, isCompressed) => {
   const ask = (route: string) =>
     send(route, { headers: { ...bearer(PHONE), Origin: 'http://localhost', 'Accept-Encoding': taken } });
   company.faults.answer('GET /api/v1/settings', 200, { text: '喀什'.repeat(1000) });
@@ -63,7 +63,7 @@ it.each([
   expect((await ask(ME)).headers.get('content-encoding')).toBeNull();
 });
 
-it('refuses a body that is no JSON object, and one that is too large, without breaking the connection', async () => {
+it('refuses invalid JSON and bodies that are too large, without breaking the connection', async () => {
   const patch = (body: string) =>
     send(ME, { method: 'PATCH', headers: { ...bearer(PHONE), 'Content-Type': 'application/json' }, body });
   for (const body of ['{"real_name":', '"text"', '[]']) expect((await patch(body)).status).toBe(400);
@@ -72,7 +72,7 @@ it('refuses a body that is no JSON object, and one that is too large, without br
   expect(await (await patch(padded(9))).json()).toMatchObject({ msg: expect.stringContaining('真实姓名') });
 });
 
-it('refuses an upload of a session that is over, and stays usable on the same connection', async () => {
+it('refuses an upload with an ended session, and stays usable for further requests', async () => {
   const form = new FormData();
   form.set('file', new Blob([new Uint8Array(15 * 1024 * 1024)]));
   for (let i = 0; i < 3; i += 1) {
@@ -82,7 +82,7 @@ it('refuses an upload of a session that is over, and stays usable on the same co
   }
 });
 
-it('reads fields in either spelling, the camel-case one first', async () => {
+it('accepts field names in snake case and camel case, and prefers camel case', async () => {
   const phone = company.as(PHONE);
   expect((await phone.patch(ME, { real_name: '阿依古丽', realName: '古丽' })).data.real_name).toBe('古丽');
   expect(await phone.patch(ME, { real_name: '阿依' })).toMatchObject({
@@ -94,7 +94,7 @@ it('reads fields in either spelling, the camel-case one first', async () => {
   );
 });
 
-it('lets tests break what lies between the app and the service', async () => {
+it('can simulate lost requests, lost answers, error answers and outages for tests', async () => {
   const phone = company.as(PHONE);
   const rename = () => {
     company.db.update('users', PHONE, { real_name: null });
@@ -124,7 +124,7 @@ it('lets tests break what lies between the app and the service', async () => {
   expect((await rename()).status).toBe(200);
 });
 
-it('keeps its data between starts, and puts a database with other tables aside', async () => {
+it('keeps its data across restarts, and sets aside a database of another version', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'company-'));
   const databaseFile = path.join(folder, 'company.sqlite');
   const open = () => createCompany({ databaseFile, uploadFolder: folder, seed: true, env: {} });
@@ -148,7 +148,7 @@ it('keeps its data between starts, and puts a database with other tables aside',
   rmSync(folder, { recursive: true });
 });
 
-it('never puts demonstration data into production', () => {
+it('refuses to create demo data in production', () => {
   const options = {
     databaseFile: ':memory:',
     uploadFolder: tmpdir(),

@@ -31,7 +31,7 @@ function refusalFor(error: unknown, seen: SeenRequest): Refusal {
   return new Refusal(500, '服务器内部错误');
 }
 
-/** The same text three times: callers differ in where they look for it. */
+/** Contains the text under three names, because clients read different ones. */
 function refusalBody({ code, message }: Refusal): Fields {
   return { code, msg: message, message, error: message, data: null };
 }
@@ -41,7 +41,7 @@ function envelope(result: unknown, code: number): Fields {
   return { code, msg: 'ok', message: more.msg ?? 'ok', data: data ?? null, ...more };
 }
 
-/** The HTTP side of the service: reads a request, judges its session, lets the route work and writes the answer. */
+/** HTTP server of the backend: parses requests, checks the token, calls the route and sends the response. */
 export class Service extends Host {
   private readonly router: Router;
   private readonly successCodes = new Map<unknown, number>();

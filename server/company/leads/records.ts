@@ -86,8 +86,8 @@ const more: FieldSources = {
 };
 
 /**
- * The two names cross over: `customer_name` is the shop sign, `customerName` the company. So leads are read from the
- * body as it was sent, and answered in camel case only.
+ * `customer_name` is the shop sign, but `customerName` is the company. That's why leads are read from the raw
+ * body, and sent in camel case only.
  */
 const leadFields: FieldSources = {
   shopSignName: ['shopSignName', 'shop_sign_name', 'name', 'customer_name'],
@@ -113,7 +113,7 @@ export const leadDefaults: Fields = {
 
 export const readLeadFields = (rawBody: Fields): Fields => readFields(rawBody, leadFields, forms);
 
-/** A lead as it is answered. */
+/** A lead as sent to clients. */
 export interface Lead extends Fields {
   id: string;
   ownerUserId: string;
@@ -144,8 +144,8 @@ function toLead({ time }: Company, { fields, created_at, updated_at, ...joined }
 }
 
 /**
- * Leads within a scope, the table being `l`. One shared with the group is seen by all of its owner's group, one kept
- * to oneself by nobody else.
+ * Returns the condition for leads within a scope; the table's alias is `l`. A lead shared with the group is
+ * visible to the owner's whole group, a private one only to its owner.
  */
 export const leadsInScope = (user: User, scope: Scope = scopeOf(user)): Condition =>
   anyOf(
@@ -154,7 +154,7 @@ export const leadsInScope = (user: User, scope: Scope = scopeOf(user)): Conditio
     allOf(where("l.visibility = 'group'"), ownedInScope(user, 'l.owner_id', 'own_group')),
   );
 
-/** The same rule for a lead that has been read already. */
+/** Applies the rule of `leadsInScope` to a lead that has already been read. */
 export const seesLead = (user: User, lead: Lead): boolean =>
   lead.ownerUserId === user.id ||
   (lead.visibility !== 'self' && isInScope(user, lead)) ||
@@ -176,7 +176,7 @@ export function listLeads(company: Company, query: Partial<Record<string, string
   return { list: rows.map((row) => toLead(company, row)), total };
 }
 
-/** The lead, or "not found" when the caller may not see it. */
+/** Returns the lead. Throws "not found" if the caller may not see it. */
 export function openLead(company: Company, user: User, id: string, seen = leadsInScope(user)): Lead {
   const [lead] = findLeads(company, allOf(where('l.id = ?', id), seen));
   if (!lead) throw notFound('线索不存在');

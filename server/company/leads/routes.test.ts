@@ -19,7 +19,7 @@ beforeEach(() => {
 const names = async (phone: string, query = '') =>
   (await company.as(phone).get(`${API}?${query}`)).data.list.map((lead: Fields) => lead.shopSignName).sort();
 
-it('keeps the two names apart in every spelling, and answers defaults', async () => {
+it("stores a lead's shop and company names from either field spelling, and adds defaults", async () => {
   const bodies = [
     {
       customer_name: '天山超市',
@@ -54,21 +54,21 @@ it('keeps the two names apart in every spelling, and answers defaults', async ()
   }
 });
 
-describe('a create that comes again', () => {
-  it('changes the lead made first, under the id the service gave it', async () => {
+describe('creating a lead again', () => {
+  it('updates the first lead and keeps the id assigned by the backend', async () => {
     const sent = { id: 'pending_lead_1', name: '天山超市', remark: '旧', customer_status: '' };
     const first = (await wangLei.post(API, sent)).data;
     expect(first.id).not.toBe('pending_lead_1');
     expect((await wangLei.post(API, sent)).data).toEqual(first);
     expect((await wangLei.post(API, { ...sent, remark: '新' })).data.remark).toBe('新');
 
-    // The same name on another person's phone is another lead.
+    // The same id from another person's phone is another lead.
     const other = (await company.as(people.liNa).post(API, { id: 'pending_lead_1', name: '李娜的' })).data;
     expect(other.id).not.toBe(first.id);
     expect(await names(people.wangLei)).toEqual(['天山超市', '李娜的'].sort());
   });
 
-  it('changes a lead of a restored backup only where the caller may', async () => {
+  it('updates a lead from a restored backup only if the caller may edit it', async () => {
     const { id } = (await wangLei.post(API, { name: '天山超市' })).data;
     expect((await wangLei.post(API, { id, name: '天山超市', remark: '恢复' })).data.id).toBe(id);
     expect((await company.as(people.sunTao).post(API, { id, name: '孙涛的' })).data.id).not.toBe(id);
@@ -76,7 +76,7 @@ describe('a create that comes again', () => {
   });
 });
 
-it('shows leads by scope and by what their owner allows, others on the map without details', async () => {
+it("shows leads by scope and their owner's setting, and others on the map without details", async () => {
   const add = (phone: string, name: string, visibility?: string) =>
     company.as(phone).post(API, { name, visibility, phone: '13800000000', remark: '备注' });
   await add(people.wangLei, '小组可见', 'group');
@@ -97,7 +97,7 @@ it('shows leads by scope and by what their owner allows, others on the map witho
   expect((await company.as(people.liNa).put(`${API}/${plain.id}`, { remark: 'x' })).status).toBe(404);
 });
 
-it('changes only what is sent, filters, and deletes for good', async () => {
+it('updates only the fields sent, filters leads, and deletes them only with permission', async () => {
   const { id } = (await wangLei.post(API, { name: '天山超市', remark: '旧', region: '喀什市' })).data;
   const changed = (
     await wangLei.put(`${API}/${id}`, { notes: '', customer_status: '有意向', latitude: 39.4 })
@@ -112,7 +112,7 @@ it('changes only what is sent, filters, and deletes for good', async () => {
   expect(await wangLei.delete(`${API}/${id}`)).toMatchObject({ status: 404, body: { code: 404 } });
 });
 
-it('keeps follow-ups with their lead; speaking with the customer sets the time of contact', async () => {
+it("stores follow-ups with their lead, and a call sets the lead's last contact time", async () => {
   const { id } = (await wangLei.post(API, { name: '天山超市', visibility: 'group' })).data;
   const url = `${API}/${id}/followups`;
   const note = (await wangLei.post(url, { type: 'note', content: '看过资料' })).data;

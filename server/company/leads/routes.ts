@@ -32,7 +32,7 @@ const followupFields = sameNames([
   'nextVisitDate',
   'locationAddress',
 ]);
-/** Kinds of follow-ups in which somebody spoke with the customer. */
+/** Types of follow-ups that involve talking to the customer. */
 const CONTACTS: unknown[] = ['phone', 'wechat', 'visit'];
 
 interface Followup extends Fields {
@@ -62,8 +62,8 @@ function openFollowup(company: Company, user: User, leadId: string, id: string):
 }
 
 /**
- * The lead that a create speaks of: one made earlier under the same name of the phone, as when its answer got lost, or
- * one of ours that comes back from a backup.
+ * Finds the existing lead that a create request refers to: one created earlier with the same id from the phone,
+ * for example because the response was lost, or one restored from a backup.
  */
 function knownLead(company: Company, user: User, sentId: string | null): string | null {
   if (!sentId) return null;
@@ -72,7 +72,7 @@ function knownLead(company: Company, user: User, sentId: string | null): string 
   return (findLeads(company, made)[0] ?? findLeads(company, ours)[0])?.id ?? null;
 }
 
-/** The name to show for the owner: a sent one only if it is nobody's here, as in lists from elsewhere. */
+/** Returns the owner's name sent with a lead, unless a user has it. Imported lists contain other names. */
 function foreignOwner({ db }: Company, rawBody: Fields): string | null {
   const name = textOf(rawBody.ownerName ?? rawBody.owner_name);
   const isOurs = name && db.count('users u', where('? IN (u.real_name, u.display_name, u.id)', name)) > 0;

@@ -8,7 +8,7 @@ afterAll(() => company.stop());
 
 const API = '/api/v1/temp-route';
 
-it('shows the ad-hoc list within its scope, and lets nobody beyond it resolve or delete', async () => {
+it('shows an ad-hoc list only within its scope, and refuses geocoding or deletion from outside', async () => {
   const [wangLei, liNa, sunTao] = [people.wangLei, people.liNa, people.sunTao].map((id) => company.as(id));
   const { rows } = (await wangLei!.get(`${API}/list`)).data;
   const { id } = rows.at(-1);
@@ -21,7 +21,7 @@ it('shows the ad-hoc list within its scope, and lets nobody beyond it resolve or
   expect((await liNa!.get(`${API}/list`)).data.rows).toEqual(rows);
 });
 
-it('fills in positions without changing anything else of a customer', async () => {
+it('adds a missing position without changing anything else about a customer', async () => {
   const admin = company.as(people.admin);
   const list = async (): Promise<{ lat?: number }[]> =>
     (await admin.get('/api/v1/customers?pageSize=200')).data.list;

@@ -26,7 +26,7 @@ interface Entry {
   createdBy: string;
 }
 
-/** Those of the ad-hoc list that the caller sees, oldest first. */
+/** Returns the entries of the temporary route that the caller can see, oldest first. */
 function entriesOf({ db, settings }: Company, user: User, which?: Condition): Entry[] {
   const seen = allOf(ownedInScope(user, 'created_by', settings.get('temp_route_scope')), which);
   return db.all<Entry>(
@@ -43,7 +43,7 @@ export function addRouteEntry({ db }: Company, userId: string, companyName: stri
   return { id, companyName, address, createdBy: userId };
 }
 
-/** By its address, else by its name. Answers whether it was found. */
+/** Looks up the position of an entry by its address or its name. Returns whether it was found. */
 export function resolveRouteEntry({ db }: Company, { id, companyName, address }: Entry): boolean {
   const found = locate(address) ?? locate(companyName + address);
   db.update('route_entries', id, {
@@ -66,7 +66,10 @@ function pointOf({ latitude, longitude }: Fields): Point {
   return { lat, lng };
 }
 
-/** No edit of the customers: neither their time of change nor their place in the lists moves. */
+/**
+ * Adds missing positions to customers. This doesn't count as an edit, so the time of the last change and the
+ * order of the lists stay the same.
+ */
 function fillPositions(company: Company, user: User, limit: number) {
   const { db } = company;
   const counts = { filled: 0, failed: 0 };

@@ -30,7 +30,7 @@ export function sendMessage(
   });
 }
 
-/** Phone numbers of the administrators who can act on a message. */
+/** Returns the phone numbers of all enabled administrators. */
 export const administrators = ({ db }: Company): string[] =>
   db
     .all<{ id: string }>("SELECT id FROM users WHERE role IN ('super_admin', 'admin') AND status = 'enabled'")

@@ -13,7 +13,7 @@ const FORGET = '/api/v1/forget-reminders';
 const WARNINGS = '/api/v1/contract-warnings/settings';
 const inbox = async (phone: string, query = '') => (await company.as(phone).get(MESSAGES + query)).data;
 
-it('keeps what one reader has read or deleted of a broadcast from the others', async () => {
+it("reading or deleting a broadcast affects only the reader's own inbox", async () => {
   company.sendBroadcast('停电通知', '周六检修');
   const { records, total, unread } = await inbox(people.wangLei, '?pageSize=1');
   expect(records).toMatchObject([{ title: '停电通知', is_broadcast: true, user_id: null, isRead: false }]);
@@ -37,7 +37,7 @@ it("shows nobody another person's message, not even an administrator", async () 
   expect((await admin.delete(`${MESSAGES}/${own.id}`)).status).toBe(404);
 });
 
-it('turns a forget reminder into one message at its time, unless it was cancelled', async () => {
+it('turns a due reminder into exactly one message, unless it was cancelled', async () => {
   const liNa = () => company.as(people.liNa);
   const add = async (title: string) =>
     (await liNa().post(FORGET, { title, remind_at: '2026-03-05T11:00:00' })).data;
@@ -58,7 +58,7 @@ it('turns a forget reminder into one message at its time, unless it was cancelle
   expect((await liNa().post(FORGET, { title: '送合同', remind_at: '明天' })).status).toBe(400);
 });
 
-it('keeps warning days for each person, and refuses what is no number of days', async () => {
+it('stores contract warning periods per user, and refuses invalid numbers of days', async () => {
   const wangLei = company.as(people.wangLei);
   await wangLei.put(WARNINGS, { renewal_days: 7, contractEnabled: false });
   expect((await wangLei.put(WARNINGS, { contractDays: '很久' })).status).toBe(400);

@@ -15,7 +15,7 @@ interface Row extends Fields {
   created_at: number;
 }
 
-/** A person's own messages and the broadcasts, without those they have deleted. */
+/** The user's own messages and the broadcasts, except those that the user has deleted. */
 const INBOX = `(
   SELECT m.*, m.rowid AS arrival, coalesce(k.read, 0) AS is_read
   FROM (SELECT ? AS id) reader JOIN messages m ON m.user_id = reader.id OR m.user_id IS NULL

@@ -29,15 +29,15 @@ interface Link {
   visitId: string | null;
 }
 
-/** The photo files the caller sees: of customers, visits and journeys, and the rest of the photo records. */
+/** Returns the photo files that the user can see: of customers, visits, trips, and other photo records. */
 export function archiveEntries(company: Company, user: User): ArchiveEntry[] {
   const { db, files } = company;
   const photos = findPhotos(company, ownedInScope(user, 'p.user_id')).filter(({ fileUrl }) => fileUrl);
   const photoOf = new Map(photos.map((photo) => [photo.fileUrl, photo]));
 
   /**
-   * Paths of the files in one field of the records in `from`: in a text, or in the list that `e` runs through. The app
-   * stores site photos with this service's address before the path.
+   * Returns the paths of the files in a field of the records in `from`. The field is a text, or a list whose
+   * items are joined as `e`. The app stores site photos with the service's address before the path.
    */
   const links = (field: string, from: string, seen: Condition, url = 'e.value', index = 'e.key') => {
     const visit = from.startsWith('customer_timeline v') ? 'v.id' : 'NULL';
@@ -89,7 +89,7 @@ export function archiveEntries(company: Company, user: User): ArchiveEntry[] {
     });
 }
 
-/** What an archive holds: each photo once, and the list that says where they belong. */
+/** Yields the files of an archive: each photo once, and a manifest with the records they belong to. */
 export function* archiveContent({ files, time }: Company, entries: ArchiveEntry[]): Generator<ZipEntry> {
   for (const [zipName, { originalPath }] of new Map(entries.map((entry) => [entry.zipName, entry]))) {
     const bytes = files.read(originalPath);
@@ -108,7 +108,7 @@ function readManifest(bytes: Uint8Array | undefined): Fields[] {
   }
 }
 
-/** Of several places a photo stood in, the one that says most about it. */
+/** If a photo belongs to several records, returns the entry with the most information. */
 const bestEntry = (entries: Fields[]): Fields | undefined =>
   entries.find(({ photoRecordId }) => photoRecordId) ??
   entries.find(({ customerId }) => customerId) ??
@@ -120,8 +120,8 @@ interface Outcome {
 }
 
 /**
- * Takes one photo in. It gives a photo record its missing file, or gets a record of its own, so that it can be found.
- * The same archive again adds nothing.
+ * Imports a photo. It becomes the missing file of an existing photo record, or gets a new record, so that users
+ * can find it. Importing the same archive again adds nothing.
  */
 function takePhoto(
   company: Company,
@@ -177,7 +177,7 @@ export function importPhotos(company: Company, user: User, received: ReceivedFil
       if (!imageKind || !IMAGES.includes(imageKind)) continue;
       const zipName = file.name.slice(FOLDER.length);
       const entry = bestEntry(listed.filter((one) => one.zipName === zipName || one.zipName === file.name));
-      // What still stands where it was needs no second copy.
+      // The photo's original file still exists, so no copy is needed.
       if (present.has(String(entry?.originalPath))) continue;
       takePhoto(company, user, image, imageKind, { ...entry, zipName }, outcome);
     }

@@ -29,7 +29,7 @@ const forms: FieldForms = { latitude: numberOf, longitude: numberOf };
 
 export const readPhotoFields = (body: Fields): Fields => readFields(body, photoFields, forms);
 
-/** A photo record as it is answered. */
+/** A photo record as sent to clients. */
 interface Photo extends Fields {
   id: string;
   userId: string;
@@ -41,7 +41,7 @@ interface Row extends Photo {
   created_at: number;
 }
 
-/** Photo records, newest first. The condition names the table `p`. */
+/** Returns photo records, newest first. The condition refers to the table as `p`. */
 export const findPhotos = ({ db, time }: Company, condition: Condition, limit = -1): Photo[] =>
   db
     .all<Row>(
@@ -57,7 +57,7 @@ export const findPhotos = ({ db, time }: Company, condition: Condition, limit = 
       createdAt: time.iso(created_at),
     }));
 
-/** Adds a photo record, or lays changes over the one with this id. */
+/** Adds a photo record, or updates the existing one with this id. */
 export function savePhoto({ db, time }: Company, id: string, userId: string, changes: Fields): void {
   const isKnown = db.count('photo_records', where('id = ?', id)) > 0;
   const fields = isKnown ? changedFields(db, 'photo_records', id, changes) : changes;

@@ -34,7 +34,7 @@ function formOf(field: string, files: Record<string, Uint8Array>) {
 const upload = async (mark: number): Promise<string> =>
   (await wangLei.post('/api/v1/upload/image', formOf('file', { 'a.jpg': image(mark) }))).data.url;
 
-it('updates a record that is posted again, with only the fields sent', async () => {
+it('posting a photo record again updates only the fields sent', async () => {
   const meta = { id: 'photo_1', timestamp: '2026-03-05T08:00:00.000Z', address: '人民路', latitude: 39.4 };
   await wangLei.post(API, meta);
   const fileUrl = await upload(1);
@@ -53,7 +53,7 @@ it('updates a record that is posted again, with only the fields sent', async () 
   expect((await wangLei.post(API, { id: 'photo_2', fileUrl: 'https://example.com/a.jpg' })).status).toBe(400);
 });
 
-it('lets others who see a photo change only its customer', async () => {
+it('lets colleagues who can see a photo change only its customer', async () => {
   await wangLei.post(API, { id: 'photo_1', address: '人民路' });
   const change = { id: 'photo_1', address: '别处', customerId: 'c1' };
   expect((await company.as(people.sunTao).post(API, change)).status).toBe(403);
@@ -73,7 +73,7 @@ it('refuses images while uploads are switched off', async () => {
   company.setSetting('upload_enabled', true);
 });
 
-it('exports every photo once with what it belongs to, and restores only what is missing', async () => {
+it('exports every photo once with its references, and restores only missing ones', async () => {
   const [sign, site, visit, toll, loose] = await Promise.all([1, 2, 3, 4, 5].map(upload));
   const customer = { shopSignName: '天山超市', shopSignImage: sign, sitePhotos: [company.url + site] };
   const { id: customerId } = (await wangLei.post('/api/v1/customers', customer)).data;
@@ -119,7 +119,7 @@ it('exports every photo once with what it belongs to, and restores only what is 
   });
 });
 
-it('takes only images from the photo folder of an archive, and loose images as they are', async () => {
+it('imports single images, and from an archive only the images in its photo folder', async () => {
   const archive = zipSync({
     'photos/../../evil.png': image(1),
     'photos/notes.txt': Buffer.from('text'),

@@ -13,7 +13,7 @@ import { writeZip } from './zip';
 
 const MOST_PHOTOS = 1000;
 
-/** Photos taken with the app's camera: the images, and what is known of each. */
+/** Photos taken with the app's camera: the files and their records. */
 export const photos: Family = {
   tables: photoTables,
 

@@ -6,7 +6,7 @@ import { badInput, Refusal } from '../http/refusal';
 
 const MB = 1024 * 1024;
 const FILE_LIMIT = 20 * MB;
-/** All files of an archive together: a small one can be made to unpack to any size. */
+/** Maximum total size of the unpacked files, since even a small archive can unpack to any size. */
 const TOTAL_LIMIT = 400 * MB;
 
 export interface ZipEntry {

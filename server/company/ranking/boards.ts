@@ -1,6 +1,6 @@
 import { compareNames } from '../accounts/users';
 
-/** Whose customers or entries were counted. A customer without owner may still have a team or a group. */
+/** The person, group and team behind a count. A customer without owner may still have a team or group. */
 export interface Holder {
   userId: string | null;
   userName: string | null;
@@ -53,7 +53,10 @@ function statusRank(customers: NewCustomers[]) {
     .map(([status, count], index) => ({ status, rank: index + 1, count, percent: percentOf(count, total) }));
 }
 
-/** Leads are not ranked. Their figures stay 0 and empty: any other would make an empty period look filled. */
+/**
+ * Creates the leaderboards. Leads aren't ranked: their counts stay 0 and their lists empty, so that a period
+ * without data looks empty in the app.
+ */
 export function boardsOf(customers: NewCustomers[], entries: Holder[], naming: Naming) {
   const rows = new Map<string, Row>();
   const rowOf = (holder: Holder): Row => {

@@ -9,7 +9,7 @@ interface Period {
   end: string;
 }
 
-/** A day or month out of range runs over into its neighbours. */
+/** Formats a day as `YYYY-MM-DD`. Days and months out of range continue in the next or previous one. */
 const dayKey = (year: number, month: number, day: number) =>
   new Date(Date.UTC(year, month - 1, day)).toISOString().slice(0, 10);
 
@@ -40,7 +40,7 @@ export function periodOf(time: ServiceTime, query: Partial<Record<string, string
   }
 }
 
-/** Its first moment, and the first after it. */
+/** Returns the start of the period, and the start of the day after it. */
 export const boundsOf = (time: ServiceTime, { start, end }: Period): [number, number] => [
   time.parse(start)!,
   time.parse(end)! + DAY,

@@ -19,7 +19,7 @@ it.each([
   [people.kashgarOwner, '本团队'],
   [people.wangLei, '本小组'],
   [people.liNa, '仅自己'],
-])('counts for %s the customers of their list, in every dimension', async (phone, label) => {
+])('the ranking seen by %s counts exactly the customers in their list', async (phone, label) => {
   const { list } = (await company.as(phone).get('/api/v1/customers?pageSize=500')).data;
   const listed = (list as { isDraft?: boolean; customerStatus: string }[]).filter(({ isDraft }) => !isDraft);
   for (const dim of ['user', 'group', 'team']) {
@@ -34,7 +34,7 @@ it.each([
   }
 });
 
-it('ranks customers by their owner and visits by their author, and tells nothing beyond the scope', async () => {
+it("ranks customers by owner and visits by author, only within the caller's scope", async () => {
   company.clock.advance(400 * 86_400_000);
   const add = async (phone: string, shopSignName: string, more = {}) =>
     (await company.as(phone).post('/api/v1/customers', { shopSignName, ...more })).data.id;
@@ -83,7 +83,7 @@ it.each([
   ['week', '2022-12-26', '2023-01-01'],
   ['month', '2023-01-01', '2023-01-31'],
   ['last_month', '2022-12-01', '2022-12-31'],
-])('%s, early on a Sunday that is New Year', (period, start, end) => {
+])("the period %s is correct on a New Year's Day that is a Sunday", (period, start, end) => {
   const time = new ServiceTime(() => Date.parse('2023-01-01T00:30+08:00'), 'Asia/Shanghai');
   expect(periodOf(time, { period })).toMatchObject({ start, end });
 });

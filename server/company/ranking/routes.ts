@@ -34,7 +34,7 @@ const newEntries = (condition: Condition) =>
    LEFT JOIN teams t ON t.id = u.team_id
    WHERE ${condition.sql} GROUP BY u.id`;
 
-/** New customers by their owner and timeline entries by their author, of the customers that the caller sees. */
+/** Rankings of new customers by owner and of timeline entries by author, within the caller's scope. */
 export const rankings: Family = {
   routes: [
     signedIn.get('/api/v1/ranking', ({ company, user, query }) => {
@@ -56,7 +56,7 @@ export const rankings: Family = {
       const written = allOf(
         counted,
         where('v.visited_at >= ? AND v.visited_at < ?', ...bounds),
-        // Somebody outside the scope may have written for these customers, but cannot be asked about.
+        // Entries by authors outside the caller's scope only count when nothing is filtered.
         (team_id || group_id || user_id) && ownedInScope(user, 'u.id'),
       );
 

@@ -37,7 +37,10 @@ function openOwn(company: Company, user: User, id: string) {
   return reminder;
 }
 
-/** The service has no clock that rings: what has come due turns into a message when its owner next looks. */
+/**
+ * Creates the messages of due reminders. The service has no timer, so this happens when the owner next opens
+ * the messages or reminders.
+ */
 export function triggerDueReminders(company: Company, user: User): void {
   const { db, time } = company;
   const isDue = where("status = 'pending' AND due_at <= ?", time.now());
@@ -58,7 +61,7 @@ function end(company: Company, user: User, id: string, status: 'completed' | 'ca
   return openOwn(company, user, id);
 }
 
-/** Notes to oneself that come back as a message at their time. Nobody else sees them. */
+/** Private notes that the user receives as a message at a chosen time. */
 export const forgetReminders: Family = {
   tables: `
     -- remind_at is the time as it was sent, due_at the same as a moment.

@@ -16,7 +16,7 @@ const API = '/api/v1/reminders';
 const add = async (reminder_time: string, more = {}) =>
   (await wangLei.post(API, { reminder_time, content: reminder_time.slice(5, 10), ...more })).data;
 
-it('lists by period and status, in the order of their time', async () => {
+it('lists reminders by period and status, in order of time', async () => {
   for (const day of ['2026-03-03 09:00', '2026-03-02 09:00', '2026-02-07 09:00', '2026-02-06 09:00'])
     await add(day);
   for (const day of ['2026-02-01 08:00', '2026-01-31 23:59', '2026-01-31 08:00', '2026-01-30 09:00'])
@@ -41,7 +41,7 @@ it('lists by period and status, in the order of their time', async () => {
   for (const [query, expected] of cases) expect(await days(query!), query).toBe(expected);
 });
 
-it('carries the details of its customer and changes only what is sent', async () => {
+it("a reminder includes its customer's details, and an update changes only the fields sent", async () => {
   const customer = {
     shopSignName: '天山超市',
     contactName: '艾力',
@@ -72,7 +72,7 @@ it('carries the details of its customer and changes only what is sent', async ()
   expect((await wangLei.get(API)).data.reminders[0]).toMatchObject({ customer_name: null, phone: null });
 });
 
-it('is seen by scope and deleted by its author or with the right to delete', async () => {
+it("a reminder is visible by scope, and colleagues without permission can't delete it", async () => {
   const { id } = await add('2026-02-02 14:30');
   expect((await company.as(people.liNa).delete(`${API}/${id}`)).status).toBe(404);
   expect((await company.as(people.chenGang).delete(`${API}/${id}`)).status).toBe(403);

@@ -102,7 +102,7 @@ function openReminder(company: Company, user: User, id: string) {
   return reminder;
 }
 
-/** Appointments with customers, each with the customer's details of today. */
+/** Appointments with customers, sent with the customer's current details. */
 export const reminders: Family = {
   tables: `
     CREATE TABLE reminders (

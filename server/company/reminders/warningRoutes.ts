@@ -26,7 +26,7 @@ function daysOf(sent: unknown): number | null {
   return days !== null && Number.isInteger(days) && days >= 0 ? days : null;
 }
 
-/** A cleared field has its default again. */
+/** Validates the changed settings. Clearing a field restores its default. */
 function changesIn(body: Fields): Fields {
   const changes: Fields = {};
   for (const [name, usual] of Object.entries(DEFAULTS)) {
@@ -39,7 +39,7 @@ function changesIn(body: Fields): Fields {
   return changes;
 }
 
-/** How many days ahead each person wants to hear of renewals and of contracts that end. */
+/** How many days before a renewal or the end of a contract each person wants to be warned. */
 export const contractWarnings: Family = {
   tables: `
     CREATE TABLE contract_warnings (

@@ -7,10 +7,16 @@ import { customerColumns } from '../customers/records';
 import { ago } from './moments';
 import { people } from './people';
 
-/** The n-th seeded customer, from 0: the same in every new database, so that links and notes about it stay good. */
+/**
+ * Returns the id of the n-th demo customer, starting at 0. It is the same in every new database, so that links
+ * to the customer keep working.
+ */
 export const customerId = (n: number) => `c0000000-0000-4000-8000-${String(n).padStart(12, '0')}`;
 
-/** Sign, kind of business and status; 王磊's first, as his customers are those with dates to look after. */
+/**
+ * Sign, business type and status of each customer. 王磊 comes first, because the first customers of each status
+ * get the dates that need attention.
+ */
 const customersOf: [owner: string, customers: string[]][] = [
   [
     people.wangLei,
@@ -102,7 +108,7 @@ const contacts = [
 ];
 const usages = ['1-2万度电', '3-5万度电', '6-10万度电', '11-15万度电', '20-30万度电'];
 
-/** What companies are called in the register, by their kind. Public bodies go by their own name. */
+/** Suffixes of registered company names, by business type. Public institutions have none. */
 const suffixes: Record<string, string> = {
   工厂: '实业有限公司',
   物业: '物业服务有限公司',
@@ -113,9 +119,9 @@ const suffixes: Record<string, string> = {
   充电桩: '新能源科技有限公司',
 };
 
-/** Ends of contracts, from today, in the order of the signed customers; later ones end next year. */
+/** Days until the contracts of the first signed customers end. The others end next year. */
 const CONTRACT_ENDS = [5, 20, 45];
-/** Appointments: today, yesterday, next week. */
+/** Days until the next follow-up: today, yesterday and next week. */
 const FOLLOW_UPS = [0, -1, 7];
 
 /** A day of this month (0), the next (1) and so on. */
@@ -124,7 +130,7 @@ function dayOfMonth(time: ServiceTime, months: number, day: number): string {
   return new Date(Date.UTC(year!, month! - 1 + months, day)).toISOString().slice(0, 10);
 }
 
-/** What a status brings with it, for the `nth` customer that has it. */
+/** Returns the fields that depend on a customer's status. `nth` counts the customers with that status. */
 function statusFields(time: ServiceTime, status: string, nth: number): Fields {
   const day = (days: number) => time.day(time.now() + days * DAY);
   switch (status) {
@@ -166,7 +172,7 @@ function statusFields(time: ServiceTime, status: string, nth: number): Fields {
   }
 }
 
-/** Customers with gaps to fill: these have no position yet, the last two no address either. */
+/** Indexes of customers without a position; the last two have no address either. */
 const WITHOUT_POSITION = [18, 19, 20, 21];
 const WITHOUT_ADDRESS = [20, 21];
 

@@ -5,7 +5,7 @@ import type { Company } from '../base/company';
 import { ago } from './moments';
 import { people, teams } from './people';
 
-/** How 王磊 came into his group. */
+/** Adds the history of 王磊's groups. */
 export function seedGroupHistory({ db, time }: Company): void {
   const periods = [
     { days: 120, type: 'join', group: null, members: null, note: '入职' },
@@ -28,7 +28,7 @@ export function seedGroupHistory({ db, time }: Company): void {
   });
 }
 
-/** The newcomer was turned down by one team and waits for the other. */
+/** Adds two requests of the newcomer: one rejected, one pending. */
 export function seedJoinRequests({ db, time }: Company): void {
   const rejected = { status: 'rejected', reject_reason: '本团队暂不增员，请申请喀什团队' };
   const requests = [
@@ -69,7 +69,7 @@ export function seedOfflineSignIns({ db, time }: Company): void {
   }
 }
 
-/** The version that runs now, so that nobody is asked to update, and one to switch on for trying updates. */
+/** Adds the current version, so that no update is offered, and a disabled newer one for testing updates. */
 export function seedVersions({ db }: Company): void {
   const none = { force: false, browser_download: false, apk_url: '', file_size: 0 };
   const present = { code: buildNumber, version, notes: '', enabled: true, ...none };

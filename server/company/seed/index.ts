@@ -8,7 +8,7 @@ import { seedForgetReminders, seedMessages } from './messages';
 import { seedPeople } from './people';
 import { seedVisits } from './visits';
 
-/** What is written into an empty database, in this order. Each family of records has a file here and a line below. */
+/** Steps that fill an empty database, in this order. */
 const parts: ((company: Company) => void)[] = [
   seedPeople,
   seedGroupHistory,

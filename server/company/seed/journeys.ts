@@ -66,7 +66,7 @@ export function seedDrivingCosts(company: Company): void {
   }
 }
 
-/** 王磊's list for a drive; the last of it cannot be found. */
+/** Adds 王磊's temporary route. The position of the last entry can't be found. */
 export function seedAdHocRoute(company: Company): void {
   const rows = [
     ['喀什昆仑纺织有限公司', ''],

@@ -8,7 +8,7 @@ import { customerId } from './customers';
 import { ago } from './moments';
 import { people } from './people';
 
-/** The n-th seeded lead, from 0: the same in every new database. */
+/** Returns the id of the n-th demo lead, starting at 0. It is the same in every new database. */
 export const leadId = (n: number) => `1ead0000-0000-4000-8000-${String(n).padStart(12, '0')}`;
 
 const leadsOf: [owner: string, leads: string[]][] = [

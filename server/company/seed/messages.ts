@@ -27,7 +27,7 @@ export function seedMessages({ db, time }: Company): void {
   });
 
   for (const id of salespeople) {
-    // Who has no customer of their own hears of one of their team.
+    // Salespeople without customers get a message about one of their team's.
     const customer = db.one<{ id: string; name: string }>(
       `SELECT c.id, coalesce(c.shop_sign, c.company_name) AS name FROM customers c JOIN users o ON o.id = c.owner_id
        WHERE o.team_id = (SELECT team_id FROM users WHERE id = ?) ORDER BY o.id <> ?, c.rowid`,

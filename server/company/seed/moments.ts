@@ -4,6 +4,6 @@ import { DAY, type ServiceTime } from '../base/time';
 export const at = (time: ServiceTime, days: number, clock: string): number =>
   time.parse(`${time.day(time.now() + days * DAY)} ${clock}`)!;
 
-/** As `at`, for what has already happened: never later than now, also when seeding early in the morning. */
+/** Returns a time `days` days ago, but never a future one, even if the data is created early in the morning. */
 export const ago = (time: ServiceTime, days: number, clock: string): number =>
   Math.min(at(time, -days, clock), time.now());

@@ -5,13 +5,13 @@ import { ago } from './moments';
 
 export const DEFAULT_PASSWORD = 'Dianli2026x';
 
-/** Phone numbers of the seeded people, by what they are there for. */
+/** Phone numbers of the demo accounts. */
 export const people = {
   superAdmin: '13900000001',
   admin: '13900000002',
   kashgarOwner: '13900000003',
   kashgarAdmin: '13900000004',
-  /** The usual salesperson. */
+  /** The salesperson that most tests use. */
   wangLei: '13900000005',
   /** Sees only own records, may neither export nor delete. */
   liNa: '13900000006',

@@ -22,7 +22,7 @@ const countOf = (table: string, condition = '1') =>
   company.db.one<{ n: number }>(`SELECT count(*) AS n FROM ${table} WHERE ${condition}`)!.n;
 const kinds = (list: Fields[], field: string) => new Set(list.map((record) => record[field])).size;
 
-it('fills two teams with customers of every kind, and the pool', async () => {
+it('creates customers of every kind for two teams and the public pool', async () => {
   const mine = customers.filter(({ ownerUserId }) => ownerUserId === people.wangLei);
   expect([customers.length, mine.length]).toEqual([46, 22]);
   expect(['customerStatus', 'businessType', 'region'].map((field) => kinds(customers, field))).toEqual([
@@ -46,7 +46,7 @@ it('fills two teams with customers of every kind, and the pool', async () => {
   ]);
 });
 
-it('tells of visits over two months, none of them in the future', async () => {
+it('creates visits over the last two months, none in the future', async () => {
   const { list, total } = await get(people.admin, '/api/v1/customer-timeline?pageSize=500');
   expect(total).toBe(70);
   const visited = new Set(list.map(({ customerId }: Fields) => customerId));
@@ -57,7 +57,7 @@ it('tells of visits over two months, none of them in the future', async () => {
   expect(kinds(list, 'type')).toBe(2);
 });
 
-it('has leads of every kind', async () => {
+it('creates leads of every kind', async () => {
   const { list, total } = await get(people.admin, '/api/v1/leads?pageSize=500');
   expect([total, countOf('lead_followups')]).toEqual([30, 20]);
   expect(['customerStatus', 'entryStatus', 'priceMode'].map((field) => kinds(list, field))).toEqual([
@@ -70,7 +70,7 @@ it('has leads of every kind', async () => {
   expect(list.filter(({ convertedTo }: Fields) => convertedTo)).toHaveLength(1);
 });
 
-it('has appointments, journeys, photos and files for the usual salesperson', async () => {
+it('creates appointments, trips, photos and files for the demo salesperson', async () => {
   expect((await get(people.wangLei, '/api/v1/reminders')).total).toBe(6);
   for (const query of ['period=today', 'period=tomorrow', 'status=expired', 'status=completed']) {
     expect((await get(people.wangLei, `/api/v1/reminders?${query}`)).total, query).toBeGreaterThan(0);

@@ -27,7 +27,7 @@ interface Visited {
   created_at: number;
 }
 
-/** Each customer's first visit follows soon after it was entered, a second one lately. */
+/** Adds a first visit soon after each customer was created, and a recent second one for some. */
 export function seedVisits({ db, time }: Company): void {
   const customers = db
     .all<Visited>(

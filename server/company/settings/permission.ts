@@ -9,7 +9,7 @@ interface Permission {
   msg: string;
 }
 
-/** Whether a person may carry this kind of data out of the app or into it. The general switch stops everybody. */
+/** Returns whether a user may import or export such data. The global switch applies to administrators, too. */
 export function permission(
   { settings }: Company,
   user: User,
@@ -27,7 +27,7 @@ export function permission(
   return { allowed: true, reason: 'ok', msg: '' };
 }
 
-/** For the routes that carry the data: an app that did not ask first is refused all the same. */
+/** Throws without permission. Routes that import or export data call it, in case the app didn't ask before. */
 export function demandPermission(...asked: Parameters<typeof permission>): void {
   const { allowed, msg } = permission(...asked);
   demand(allowed, msg);

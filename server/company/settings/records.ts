@@ -118,7 +118,10 @@ export class Settings {
     this.db.run('INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)', key, JSON.stringify(accepted));
   }
 
-  /** What the app reads at its start; open to everybody, so nothing secret may stand here. */
+  /**
+   * Returns the settings that the app reads at startup. Anyone can read them without signing in, so they must
+   * not contain secrets.
+   */
   open(): Fields {
     return {
       photos: { saveMode: this.get('photo_save_mode') },

@@ -15,7 +15,7 @@ describe('server settings', () => {
   const set = (phone: string, key: string, value: unknown) =>
     company.as(phone).put('/settings', { key, value });
 
-  it('are changed by the super administrator only and answered to everybody', async () => {
+  it('can be changed only by the super administrator, and read by everyone', async () => {
     expect((await set(ADMIN, 'map_scope', 'team')).status).toBe(403);
     expect((await set(SUPER, 'map_scope', 'team')).status).toBe(200);
     expect((await set(SUPER, 'floating_filter_pages', { 'fuel-cost': false })).status).toBe(200);
@@ -47,18 +47,18 @@ describe('server settings', () => {
     expect((await set(SUPER, key, value)).status).toBe(400);
   });
 
-  it('keep what a partial value does not name', async () => {
+  it("keep the values that a partial update doesn't mention", async () => {
     await set(SUPER, 'watermark_config', { appEnabled: true, opacity: 0.2 });
     const { data } = await company.as(LI_NA).get('/api/v1/settings/watermark_config');
     expect(data).toMatchObject({ appEnabled: true, opacity: 0.2, phoneMask: 'masked', gapX: 220 });
   });
 });
 
-describe('permission to carry data in and out', () => {
+describe('import and export permission', () => {
   const check = async (phone: string, entity: string, action: string) =>
     (await company.as(phone).post('/api/v1/settings/check-dataio', { entity, action })).data;
 
-  it('stops at the first reason', async () => {
+  it('reports the first reason for a refusal', async () => {
     expect(await check(LI_NA, 'customers', 'export')).toMatchObject({
       allowed: false,
       reason: 'no_export_perm',
@@ -90,7 +90,7 @@ describe('permission to carry data in and out', () => {
     });
   });
 
-  it('has a switch of its own for the short export', async () => {
+  it('can be switched off for the short export alone', async () => {
     company.setSetting('export_jianyue', false);
     const wangLei = company.as(WANG_LEI);
     expect((await wangLei.post('/api/v1/stats/check-export')).data.allowed).toBe(true);
@@ -100,13 +100,13 @@ describe('permission to carry data in and out', () => {
   });
 });
 
-describe('audit of data that left the app', () => {
+describe('export audit', () => {
   const log = (headers: Record<string, string>, count: number) =>
     company.with(headers).post('/api/v1/client-data-exit/log', {
       records: Array.from({ length: count }, (_, i) => ({ module: '正式客户', kind: 'export', count: i })),
     });
 
-  it('takes fifty records from the front, from a known phone or person', async () => {
+  it('accepts the first fifty records of a request, from a known device or user', async () => {
     expect((await log({}, 1)).status).toBe(400);
     expect((await log({ 'x-device-token': 'd1', 'x-device-type': 'mobile' }, 60)).data).toEqual({
       written: 50,

@@ -5,14 +5,14 @@ import { type Condition, where } from '../base/store';
 import type { Family } from '../http/family';
 import { signedIn } from '../http/routes';
 
-/** Groups whose records, all of them, are within a scope. */
+/** Returns the condition for groups that lie entirely within a scope. */
 function groupsIn(user: User, scope: Scope): Condition {
   if (scope === 'all') return where('1');
   if (scope === 'team') return where('team_id = ?', user.teamId);
   return scope === 'own_group' ? where('id = ?', user.groupId) : where('0');
 }
 
-/** How far the groups of a filter reach: a map shows more than a list, and so may the floating filter. */
+/** Returns the scope of a filter's groups, which can be wider on maps and in the floating filter. */
 function filterScope(company: Company, user: User, query: Partial<Record<string, string>>): Scope {
   const floating = query.ff === '1' ? company.settings.get('floating_filter_scope') : 'self';
   const map = query.map ? mapScopeOf(company, user, query.map === 'lead' ? 'lead' : 'customer') : 'self';

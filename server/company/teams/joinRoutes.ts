@@ -43,7 +43,7 @@ interface Target {
 
 type JoinRequest = Target & { id: string; status: string; applicantPhone: string; createdAt: string };
 
-/** Newest first. Conditions name the table `r`. */
+/** Returns requests, newest first. Conditions refer to the table as `r`. */
 const findRequests = ({ db, time }: Company, condition: Condition): JoinRequest[] =>
   db
     .all<Omit<JoinRequest, 'createdAt'> & { createdAt: number }>(
@@ -75,7 +75,7 @@ function noteIn(value: unknown): string | null {
   return note;
 }
 
-/** First the team, then one of its groups. */
+/** Returns the team or group that a request is for. Only members of a team can apply for one of its groups. */
 function targetIn(company: Company, applicant: User, body: Fields): Target {
   if (body.targetKind === 'team') {
     const team = teamOf(company, textOf(body.teamId));
@@ -123,7 +123,7 @@ function reject(company: Company, request: JoinRequest, reason: string | null): 
   });
 }
 
-/** For a team or group that goes. */
+/** Rejects all pending requests for a team or group that is being deleted. */
 export function rejectPending(company: Company, which: Condition, reason: string): void {
   for (const request of findRequests(company, allOf(PENDING, which))) reject(company, request, reason);
 }

@@ -18,8 +18,9 @@ function changeType(before: User, after: User): string {
 }
 
 /**
- * Moves a person into a team and group, or out of them: the one way to do it, since it keeps the history that the
- * person can read. Call it inside a transaction when several move together. Nothing happens when they are there already.
+ * Moves a person to another team or group, or removes them. Always use this function, because it also updates
+ * the history that the person can read. To move several people together, call it inside a transaction. Does
+ * nothing if the person is already there.
  */
 export function moveMember(
   company: Company,
@@ -53,7 +54,7 @@ export function moveMember(
 const groupSize = ({ db }: Company, groupId: string) =>
   db.one<{ n: number }>('SELECT count(*) AS n FROM users WHERE group_id = ?', groupId)!.n;
 
-/** A team is in the charge of one of its members with the role for it: the present one as long as that holds. */
+/** Appoints a new owner if the current one is no longer a member with the role of team owner. */
 export function settleOwner({ db }: Company, teamId: string | null): void {
   const owners = "SELECT id FROM users WHERE team_id = teams.id AND role = 'team_owner'";
   db.run(
@@ -63,7 +64,7 @@ export function settleOwner({ db }: Company, teamId: string | null): void {
   );
 }
 
-/** Into a team, or out of all. Who is in it already keeps their group. */
+/** Moves a person to a team, or removes them from theirs. Existing members keep their group. */
 export function moveToTeam(company: Company, user: User, teamId: string | null): void {
   if (user.teamId !== teamId) moveMember(company, user.id, { teamId, groupId: null });
 }

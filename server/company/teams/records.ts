@@ -27,14 +27,14 @@ export const allTeams = ({ db }: Company) => db.all<Team>(`${TEAM} ORDER BY t.ro
 export const groupsOf = ({ db }: Company, teamId: string) =>
   db.all<Group>(`${GROUP} WHERE g.team_id = ? ORDER BY g.rowid`, teamId);
 
-/** Refuses an unknown id. */
+/** Returns the team. Throws "not found" for an unknown id. */
 export function teamOf({ db }: Company, id: string | null): Team {
   const team = db.one<Team>(`${TEAM} WHERE t.id = ?`, id);
   if (!team) throw notFound('团队不存在');
   return team;
 }
 
-/** Refuses an unknown id and, where a team is named, a group of another. */
+/** Returns the group. Throws "not found" for an unknown id, or if the group isn't in the given team. */
 export function groupOf({ db }: Company, id: string | null, teamId?: string): Group {
   const group = db.one<Group>(`${GROUP} WHERE g.id = ?`, id);
   if (!group || (teamId !== undefined && group.teamId !== teamId)) throw notFound('小组不存在');

@@ -25,7 +25,10 @@ const waiting = async () => (await company.as(admin).get(`${REQUESTS}/pending`))
 
 type Method = 'get' | 'post' | 'patch' | 'delete';
 
-/** How many of the five roles may, from the top; the team's two and the user belong to 喀什团队. */
+/**
+ * The last column tells how many of the five roles are allowed, from the highest down. The team owner, team
+ * administrator and user belong to 喀什团队.
+ */
 it.each<[Method, string, object | undefined, number]>([
   ['get', USERS, undefined, 4],
   ['get', `${USERS}/${liNa}`, undefined, 4],
@@ -61,7 +64,7 @@ it.each<[Method, string, object | undefined, number]>([
   ['get', `${REQUESTS}/pending`, undefined, 4],
   ['post', REQUESTS, { targetKind: 'team', teamId: teams.aksu }, 5],
   ['post', `${REQUESTS}/:waiting/review`, { approve: true }, 4],
-])('%s %s with %j is open to %i roles', async (method, route, body, allowed) => {
+])('%s %s with %j is allowed for the top %i roles', async (method, route, body, allowed) => {
   const path = route.replace(':waiting', await waiting());
   const state = () =>
     ['users', 'teams', 'team_groups'].map((table) => company.db.all(`SELECT * FROM ${table}`));
@@ -76,7 +79,7 @@ it.each<[Method, string, object | undefined, number]>([
 });
 
 describe('accounts', () => {
-  it('are listed by keyword, role, status and page, for a team only its own and those without one', async () => {
+  it('can be filtered by keyword, role and status; a team sees its own and unassigned ones', async () => {
     const phones = async (caller: string, query: string) => {
       const { data } = await company.as(caller).get(`${USERS}?${query}`);
       return [data.total, data.list.map((one: { phone: string }) => one.phone)];
@@ -86,7 +89,7 @@ describe('accounts', () => {
     expect(await phones(aksuOwner, 'status=disabled')).toEqual([1, [people.waitingForReview]]);
   });
 
-  it('are made under the password rules, once, and in the team of a manager', async () => {
+  it("are created once, with a strong password and in the creating manager's team", async () => {
     const create = (changes = {}) => company.as(kashgarAdmin).post(USERS, { ...account('user'), ...changes });
     expect((await create({ password: 'password12' })).status).toBe(400);
     expect((await create({ real_name: '艾力' })).data).toMatchObject({
@@ -96,7 +99,7 @@ describe('accounts', () => {
     expect((await create()).status).toBe(409);
   });
 
-  it('keep their group unless the team changes, and take no value that is none', async () => {
+  it('keep their group unless the team changes, and refuse invalid values', async () => {
     const change = (phone: string, body: object) => company.as(admin).patch(`${USERS}/${phone}`, body);
     const kept = await change(liNa, { teamId: teams.kashgar, displayName: '小李' });
     expect(kept.data).toMatchObject({ groupId: groups.city, nickname: '小李' });
@@ -116,7 +119,7 @@ describe('accounts', () => {
 });
 
 describe('teams and groups', () => {
-  it('have names of their own, and take members all or none', async () => {
+  it('need unique names, and add either all given members or none', async () => {
     const asAdmin = company.as(admin);
     expect((await asAdmin.post('/api/v1/teams', { name: ' 喀什团队 ' })).status).toBe(409);
     expect((await asAdmin.patch(CITY, { name: '县域组' })).status).toBe(409);
@@ -132,7 +135,7 @@ describe('teams and groups', () => {
     expect([user(newcomer).teamId, user(liNa).groupId]).toEqual([null, groups.city]);
   });
 
-  it('leave accounts, history and rejected requests behind', async () => {
+  it('leave accounts and history behind when deleted, and reject open requests', async () => {
     await company.as(admin).delete(KASHGAR);
     expect(user(wangLei)).toMatchObject({ teamId: null, groupId: null });
     const history = await company.as(wangLei).get('/user/group-history');
@@ -142,12 +145,12 @@ describe('teams and groups', () => {
   });
 });
 
-describe('a request', () => {
+describe('a request to join', () => {
   const forCounty = { targetKind: 'group', groupId: groups.county };
   const review = (phone: string, id: string, body: object = { approve: true }) =>
     company.as(phone).post(`${REQUESTS}/${id}/review`, body);
 
-  it('reaches its reviewers, is decided once, and its applicant hears of it', async () => {
+  it('notifies its reviewers, can be decided only once and informs the applicant', async () => {
     const apply = (phone: string) => company.as(phone).post(REQUESTS, forCounty);
     expect((await apply(sunTao)).status).toBe(400);
     const { id } = (await apply(liNa)).data;
@@ -166,7 +169,7 @@ describe('a request', () => {
     ]);
   });
 
-  it('is not reviewed by its applicant, and brings nobody back who has left the team', async () => {
+  it("can't be reviewed by its applicant, nor approved after the applicant left the team", async () => {
     const { id } = (await company.as(kashgarAdmin).post(REQUESTS, forCounty)).data;
     expect((await review(kashgarAdmin, id)).status).toBe(403);
     await company.as(admin).delete(`${KASHGAR}/members/${kashgarAdmin}`);

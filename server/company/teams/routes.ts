@@ -15,19 +15,19 @@ import { allTeams, groupOf, groupsOf, teamOf } from './records';
 const TEAM = '/api/v1/teams/:teamId';
 const GROUP = `${TEAM}/groups/:groupId` as const;
 
-/** Members look into their own team, administrators into every one. */
+/** Allows members to view their own team, and administrators to view any. */
 function demandInsight(company: Company, user: User, teamId: string): void {
   teamOf(company, teamId);
   demand(user.teamId === teamId || isAdministrator(user));
 }
 
-/** Members and groups are changed by administrators and by the team's own owner. */
+/** Allows administrators and the team's owner to change its members and groups. */
 function demandCharge(company: Company, user: User, teamId: string): void {
   teamOf(company, teamId);
   demand(isAdministrator(user) || (user.role === 'team_owner' && user.teamId === teamId));
 }
 
-/** A name that none of the others has. */
+/** Returns the name. Throws if it is empty or already taken. */
 function nameIn(value: unknown, others: readonly { name: string }[]): string {
   const name = textOf(value);
   if (!name) throw badInput('请输入名称');
@@ -35,7 +35,7 @@ function nameIn(value: unknown, others: readonly { name: string }[]): string {
   return name;
 }
 
-/** All of them, or a refusal. */
+/** Returns all listed users. Throws if one of them doesn't exist. */
 function usersIn(company: Company, body: Fields): User[] {
   const ids = [...new Set(textsOf(body.userIds))];
   if (ids.length === 0) throw badInput('请选择成员');
@@ -89,7 +89,7 @@ export const teams: Family = {
       const added = usersIn(company, body);
       const takesFromOthers = added.some((one) => one.teamId !== null && one.teamId !== teamId);
       demand(isAdministrator(user) || !takesFromOthers, '不能添加其他团队的成员');
-      // A team sees the records of its members.
+      // A team sees its members' records, so only administrators may add an administrator.
       const takesAdministrator = added.some((one) => isAdministrator(one) && one.teamId !== teamId);
       demand(isAdministrator(user) || !takesAdministrator, '不能添加管理员');
       company.db.transaction(() => added.forEach((one) => moveToTeam(company, one, teamId)));

@@ -3,7 +3,7 @@ import type { OutsideService } from '../index';
 import { KEYS } from './keys.mjs';
 import { SNIPPET_LABELS } from './webSearches';
 
-/** Only the first of them can search the web. */
+/** Only the model at this path can search the web. */
 const SEARCHING_PATH = '/compatible-mode/v1/chat/completions';
 const PATHS = [SEARCHING_PATH, '/v1/chat/completions'];
 
@@ -15,7 +15,10 @@ interface Completion {
 
 const unknownCompany = (name: string) => JSON.stringify({ companyName: `未找到"${name}"的工商登记信息` });
 
-/** Models do not keep to "JSON only": by its place in the table a company comes bare, fenced or within prose. */
+/**
+ * Formats a company as plain JSON, in a code block or within a sentence, because real models don't always
+ * return "JSON only". The format depends on the company's position in the table.
+ */
 function worded(record: { companyName: string }): string {
   const json = JSON.stringify(record, null, 2);
   const forms = [json, `\`\`\`json\n${json}\n\`\`\``, `查询到以下信息：\n${json}\n以上内容仅供参考。`];
@@ -30,7 +33,7 @@ function lookUp(wanted: string, searches: boolean): string {
   return worded(record);
 }
 
-/** From the first hit in the question, and from nothing else. */
+/** Extracts the company's data from the first search result in the question. */
 function extract(wanted: string, question: string): string {
   const [, companyName, snippet = ''] = /^\[1\] (.+)\n(.*)/m.exec(question) ?? [];
   if (!companyName) return unknownCompany(wanted);
@@ -61,7 +64,7 @@ const refusal = (status: number, code: string, message: string) => ({
   json: { error: { message, type: 'invalid_request_error', code } },
 });
 
-/** Chat completions that know the questions of the company lookup. */
+/** Simulates a chat completion API that can answer the questions of the company lookup. */
 export const languageModels: OutsideService = ({ method, path, headers, body }) => {
   if (method !== 'POST' || !PATHS.includes(path)) return undefined;
   if (headers.authorization !== `Bearer ${KEYS.llm}`) {

@@ -68,6 +68,6 @@ const endpoints: Record<string, OutsideService> = {
   'GET /custom-registry/search': custom,
 };
 
-/** The business registries that the offline edition can ask. */
+/** Simulates the business registries that the offline edition can query. */
 export const registries: OutsideService = (request) =>
   endpoints[`${request.method} ${request.path}`]?.(request);

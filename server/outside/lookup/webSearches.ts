@@ -3,7 +3,7 @@ import type { SeenRequest } from '../../shared/wire';
 import type { OutsideAnswer, OutsideService } from '../index';
 import { KEYS } from './keys.mjs';
 
-/** How a hit's snippet names the facts; the language model reads them back by the same words. */
+/** Labels of the data in a search result, by which the simulated language model also reads it. */
 export const SNIPPET_LABELS = {
   legalRepresentative: '法定代表人',
   registeredCapital: '注册资本',
@@ -15,7 +15,7 @@ export const SNIPPET_LABELS = {
   contactPhone: '联系电话',
 } satisfies Partial<Record<keyof RegisteredCompany, string>>;
 
-/** The first word of the search text names the company. */
+/** Searches for the first word of the text, which is the company's name. */
 function hitsFor(text = '', most = '10') {
   if (text === 'test') return [{ name: 'Test', url: 'https://pages.example/test', snippet: 'A test page.' }];
   return findCompanies(text.split(' ')[0] ?? '', Number(most)).map((company) => ({

@@ -6,7 +6,7 @@ import type { SeenRequest } from '../../shared/wire';
 import type { OutsideService } from '../index';
 import { geocode, pois, reverseGeocode, searchPlaces, STREETS } from '../mapPlatform';
 
-/** From the project's root, where everything that starts this service runs. */
+/** Paths are relative to the project's root, where this service is always started. */
 const read = (...parts: string[]) => readFileSync(path.resolve(...parts), 'utf8');
 const leaflet = (file: string) => read('node_modules/leaflet/dist', file);
 const own = (file: string) => read('server/outside/mapLibrary/browser', file);
@@ -14,7 +14,7 @@ const own = (file: string) => read('server/outside/mapLibrary/browser', file);
 const labels = (named: readonly { name: string; lng: number; lat: number }[]) =>
   named.map(({ name, lng, lat }) => ({ name, lng, lat }));
 
-/** One script: Leaflet, and the files of `browser/` in one scope, where they find `world`. */
+/** Combines Leaflet and the files of `browser/` into one script, in which they share the variable `world`. */
 function assemble(): string {
   const world = {
     style: leaflet('leaflet.css') + own('library.css'),
@@ -38,7 +38,7 @@ const services: Record<string, (request: SeenRequest) => unknown> = {
   '/maps/places': searchPlaces,
 };
 
-/** The map platform's browser library, as far as the map pages use it, and what that library asks. */
+/** Simulates the map platform's JavaScript library, as far as the map pages need it, and its services. */
 export const mapLibrary: OutsideService = (request) => {
   if (request.path === '/maps') return { type: 'text/javascript', text: (script ??= assemble()) };
   const service = services[request.path];

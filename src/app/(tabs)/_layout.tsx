@@ -15,7 +15,7 @@ const isSignedIn = () =>
     return false;
   });
 
-/** The offline edition's frame; whoever is not signed in is sent to the sign-in. */
+/** The offline edition's tabs. A user who isn't signed in is sent to the sign-in screen. */
 export default function TabLayout() {
   const router = useSafeRouter();
   const openCamera = useCameraOpening();
@@ -33,7 +33,7 @@ export default function TabLayout() {
     void isSignedIn().then(async (yes) => (yes ? begin(await takesCameraOpening('offline')) : leave()));
   }, [navigationKey]);
 
-  // The camera asks for its permission itself, and is not covered by an offer.
+  // The camera screen asks for its own permission, and no update prompt may cover it.
   useFirstLaunchPermissions(start !== 'checking', start === 'camera' ? ['camera'] : []);
   useUpdateOffers('offline', start === 'tabs');
 

@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { networkDetour } from '@/core/navigation/networkGuard';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 
-/** They need no options of their own. A route of this folder that is not named here joins the stack all the same. */
+/** Routes without options of their own. A route of this folder that isn't listed is still part of the stack. */
 const SCREENS = [
   'account',
   'admin',
@@ -23,7 +23,7 @@ const SCREENS = [
   'customer-duplicate',
 ];
 
-/** The network edition's screens. Every step is checked, also one to a screen that opens above them. */
+/** The network edition's screens. Each navigation is checked, also to a screen above this stack. */
 export default function NetworkStack() {
   const router = useSafeRouter();
   const navigationKey = useRootNavigationState()?.key;

@@ -32,10 +32,10 @@ beforeEach(() => {
   heard.length = 0;
 });
 
-/** The access token no longer counts, the session does. */
+/** Makes the access token invalid while the session stays valid. */
 const expireToken = () => saveNetSession('expired');
 
-it('names the device in letters that a header can carry', async () => {
+it('encodes the device name for the request headers', async () => {
   phone.info = { ...phone.info, brand: '华为', model: 'P70' };
   expect((await apiFetch('/settings')).status).toBe(200);
   expect(requestsTo('/settings')[0]?.headers).toMatchObject({
@@ -46,7 +46,7 @@ it('names the device in letters that a header can carry', async () => {
   });
 });
 
-it('sends one renewal for requests that are refused at once, and repeats them', async () => {
+it('renews the token once for requests refused at the same time, and repeats them', async () => {
   await signInOnPhone(company, PHONE);
   const [refreshToken, user] = [await getNetRefreshToken(), await getNetUser()];
   await expireToken();
@@ -89,7 +89,7 @@ it.each<[SessionInvalidReason, number, () => void, () => void]>([
 });
 
 it.each([502, 503])(
-  'a renewal answered with %i ends no session; the next one takes over what it brings',
+  "keeps the session when a token renewal answers %i, and stores the next renewal's tokens",
   async (status) => {
     await signInOnPhone(company, PHONE);
     await expireToken();
@@ -105,14 +105,14 @@ it.each([502, 503])(
   },
 );
 
-it('leaves the session alone for want of a permission', async () => {
+it('keeps the session when a request lacks permission', async () => {
   await signInOnPhone(company, PHONE);
   expect((await apiFetch('/settings', { method: 'PUT', body: '{}' })).status).toBe(403);
   expect(await isNetLoggedIn()).toBe(true);
   expect(heard).toEqual([]);
 });
 
-it('stores nothing of a renewal that began before a sign-out', async () => {
+it('discards a token renewal that finishes after a sign-out', async () => {
   await signInOnPhone(company, PHONE);
   await expireToken();
   const release = company.faults.hold(REFRESH_LINE);
@@ -126,13 +126,13 @@ it('stores nothing of a renewal that began before a sign-out', async () => {
   expect(heard).toEqual([]);
 });
 
-it('clears what is left of a session without access token, and says nothing', async () => {
+it('silently clears the rest of a session that has no access token', async () => {
   secureEntries.set('net_refresh_token', 'left');
   expect((await apiFetch(ME)).status).toBe(401);
   expect([secureEntries.size, heard, requestsTo(REFRESH)]).toEqual([0, [], []]);
 });
 
-it('leaves the session of who signed in while an older request was refused', async () => {
+it('keeps a new session when a request from before the sign-in is refused', async () => {
   const release = company.faults.hold(`GET ${ME}`);
   const withoutToken = apiFetch(ME);
   await eventually(() => expect(requestsTo(ME)).toHaveLength(1));
@@ -143,7 +143,7 @@ it('leaves the session of who signed in while an older request was refused', asy
   expect(await isNetLoggedIn()).toBe(true);
 });
 
-it('gives up on a line that stays silent for twenty seconds', async () => {
+it('times out after twenty seconds without an answer, and keeps the session', async () => {
   await signInOnPhone(company, PHONE);
   const release = company.faults.hold(`GET ${ME}`);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -163,7 +163,7 @@ it('gives up on a line that stays silent for twenty seconds', async () => {
   expect(await isNetLoggedIn()).toBe(true);
 });
 
-it('lets an answer take its time while something arrives, and a minute without it', async () => {
+it('times out a slow answer only after a minute without new data', async () => {
   await signInOnPhone(company, PHONE);
   let line: ReadableStreamDefaultController<Uint8Array>;
   const body = new ReadableStream<Uint8Array>({ start: (controller) => void (line = controller) });
@@ -189,7 +189,7 @@ it('lets an answer take its time while something arrives, and a minute without i
   }
 });
 
-it('hands a file on as it is', async () => {
+it('downloads a binary file unchanged', async () => {
   const file = Buffer.from(Array.from({ length: 300_000 }, (_, index) => index % 251));
   company.publishVersion({ version: '2.0.0', code: 200, apk: file });
   const { apkUrl } = await checkAppUpdate();
@@ -200,7 +200,7 @@ it.each<[string, () => void, () => void]>([
   ['good', () => undefined, () => undefined],
   ['401', () => company.revokeSessions(PHONE), () => undefined],
   ['403', () => company.setSetting('maintenance', true), () => company.setSetting('maintenance', false)],
-])('takes a %s answer that has broken off for none', async (_, begin, end) => {
+])('treats a truncated %s answer as no answer', async (_, begin, end) => {
   await signInOnPhone(company, PHONE);
   begin();
   company.faults.cutAnswer(`GET ${ME}`);
@@ -209,7 +209,7 @@ it.each<[string, () => void, () => void]>([
   expect([heard, await isNetLoggedIn()]).toEqual([[], true]);
 });
 
-it('needs no more than the status of other refusals', async () => {
+it('reports a truncated 404 answer by its status', async () => {
   await signInOnPhone(company, PHONE);
   company.faults.cutAnswer('GET /api/v1/customers');
   expect((await apiFetch('/api/v1/customers/nobody')).status).toBe(404);

@@ -23,14 +23,14 @@ import { noteAnswer } from './reachability';
 export const BASE = API_BASE;
 export const getApiBase = (): string => BASE;
 
-/** So long a screen waits for the backend before it shows what is known without it. */
+/** How long a screen waits for the backend before it shows cached or default data. */
 export const SCREEN_WAITS_MS = 1_000;
-/** A dead line must not leave anybody waiting for long. */
+/** Default time limit for an answer to begin, so that nobody waits long on a dead connection. */
 const FIRST_WORD_MS = 20_000;
-/** For what takes its time: what the backend has to work on, and what is sent while nobody waits. */
+/** Time limit for requests that need more time on the backend, and for those sent in the background. */
 export const PATIENT_MS = 60_000;
 
-/** No answer arrived at all: no connection, host unreachable, line dead, or cancelled by the caller. */
+/** No complete answer arrived: no connection, host unreachable, timeout, or cancelled by the caller. */
 export class NoAnswerError extends Error {
   constructor() {
     super('网络请求失败，请检查后端服务是否已启动');
@@ -45,22 +45,22 @@ interface ApiOptions {
   signal?: AbortSignal;
   /** How long to wait for the answer to begin; twenty seconds when absent. */
   timeLimitMs?: number;
-  /** A good answer is a file, and not read here. */
+  /** A successful response is a file, whose body isn't checked for valid JSON. */
   isFile?: boolean;
 }
 
 /**
- * Text may be read as often as wanted; a line that breaks while the body is read counts as no answer. A body may take
- * long, as long as something arrives.
+ * A response whose text can be read repeatedly. A connection lost while reading the body throws a
+ * `NoAnswerError`. The body may take long, as long as data keeps arriving.
  */
 export interface ApiAnswer {
   status: number;
   ok: boolean;
   headers: Headers;
   text(): Promise<string>;
-  /** The same value each time. */
+  /** Returns the same object each time. */
   json<Body = unknown>(): Promise<Body>;
-  /** A file, once and in place of text. */
+  /** Returns the content of a file. Can be called only once, and not together with `text` or `json`. */
   bytes(): Promise<Uint8Array>;
 }
 
@@ -73,7 +73,10 @@ export function onSessionInvalid(listener: (reason: SessionInvalidReason) => voi
   return () => void listeners.delete(listener);
 }
 
-/** The one door to the backend: device headers, bearer, one renewal, and the end of a refused session. */
+/**
+ * Sends a request to the backend, with device headers and access token. Renews an expired token once, and ends
+ * the session if the backend refuses it.
+ */
 export async function apiFetch(path: string, options: ApiOptions = {}): Promise<ApiAnswer> {
   const hasEnded = sessionMark();
   const token = await getNetToken();
@@ -112,12 +115,12 @@ async function doFetch(path: string, options: ApiOptions, token: string): Promis
 
 type RequestOptions = RequestInit & { timeLimitMs?: number };
 
-/** What a gateway says when the backend behind it gave no answer. */
+/** Statuses with which a gateway reports that the backend behind it didn't answer. */
 export const NOT_REACHED = [502, 503, 504];
 
 /**
- * Asks the backend without device headers, bearer or renewal. A phone may take an answer that has broken off for a
- * complete one: where the body matters, one that is not whole JSON is no answer. Other statuses say enough.
+ * Sends a request without device headers, access token or renewal. A phone may report a truncated response as
+ * complete, so where the body matters, invalid JSON counts as no answer.
  */
 export async function askBackend(
   path: string,
@@ -135,7 +138,7 @@ export async function askBackend(
   return answer;
 }
 
-/** A request to any address, with the same end for a line that stays silent. */
+/** Sends a request to any address. Throws a `NoAnswerError` when the connection stays silent. */
 export async function request(
   address: string,
   { timeLimitMs = PATIENT_MS, ...init }: RequestOptions,
@@ -213,13 +216,13 @@ async function sessionFailureFrom(answer: ApiAnswer): Promise<SessionInvalidReas
   return null;
 }
 
-/** A token that another request renewed meanwhile serves this one too. */
+/** Returns a new access token, or the one that another request has renewed in the meantime. */
 async function renewedToken(refused: string): Promise<string> {
   const present = await getNetToken();
   return present && present !== refused ? present : refreshAccessToken();
 }
 
-/** The empty text when the renewal was refused. Without an answer it fails like any request, and the session stays. */
+/** Returns an empty string if the backend refuses. Without an answer it throws, and the session stays. */
 const refreshAccessToken = sharedRun(async (): Promise<string> => {
   const hasEnded = sessionMark();
   try {
@@ -265,7 +268,7 @@ function emitSessionInvalid(reason: SessionInvalidReason): void {
     try {
       listener(reason);
     } catch {
-      // the others still hear it
+      // the other listeners are still called
     }
   }
 }

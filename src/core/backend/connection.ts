@@ -12,7 +12,7 @@ export const ONLINE: Connection = { isConnected: true, isOffline: false, justCam
 
 const CAME_BACK_SHOWN_MS = 3_000;
 
-/** What is not known counts as connected. */
+/** An unknown state counts as connected. */
 const isConnected = (state: Reachability) => state.isConnected !== false;
 
 /** Reports the connection with each change until the returned function is called. */

@@ -1,4 +1,4 @@
-/** The backend's JSON answer. Which sign counts as success differs by family of paths. */
+/** JSON body of a backend response. How it signals success depends on the endpoint: see `SuccessRule`. */
 export interface ApiEnvelope<Data = unknown> {
   code?: number | string;
   msg?: string;
@@ -13,7 +13,7 @@ export interface ReadableAnswer {
   json(): Promise<unknown>;
 }
 
-/** A body that is no JSON object reads as the empty envelope. */
+/** Reads the body; returns an empty envelope if it isn't a JSON object. */
 export async function readEnvelope<Data = unknown>(answer: ReadableAnswer): Promise<ApiEnvelope<Data>> {
   try {
     const body = await answer.json();
@@ -24,11 +24,14 @@ export async function readEnvelope<Data = unknown>(answer: ReadableAnswer): Prom
 }
 
 /**
- * - `status`: the HTTP status, whatever `code` says but a refusal (customers): taken for a yes, the no of a gateway that
- *   answers everything with 200 would lose a new customer;
- * - `code200`: HTTP success and `code` 200 (most families);
- * - `created`: as `code200`, and 201 counts too (some creates);
+ * How an endpoint signals success.
+ * - `status`: the HTTP status, unless `code` is a 4xx or 5xx (customers).
+ * - `code200`: HTTP success and `code` 200 (most endpoints).
+ * - `created`: like `code200`, but 201 counts too (some creates).
  * - `code0`: `code` 0 alone (customer timeline).
+ *
+ * `status` looks at `code` because some gateways answer everything with 200: a new customer would be lost if
+ * their refusal counted as success.
  */
 export type SuccessRule = 'status' | 'code200' | 'created' | 'code0';
 
@@ -45,7 +48,7 @@ export function isSuccess(answer: { ok: boolean }, envelope: ApiEnvelope, rule: 
   }
 }
 
-/** Lists come as `data.list`, `data.records` or `data` itself. */
+/** Returns the list in `data.list`, `data.records` or `data` itself; empty if there is none. */
 export function listOf<Item>(data: unknown): Item[] {
   const holder = data as { list?: unknown; records?: unknown } | null | undefined;
   for (const candidate of [holder?.list, holder?.records, data]) {

@@ -1,11 +1,11 @@
 import { getReachability, onReachability } from '@/platform/network';
 import type { Reachability } from '@/platform/network/types';
 
-/** Connected, and the internet not reported out of reach; what is not known counts as given. */
+/** Connected, and the internet not reported as unreachable. Unknown values count as reachable. */
 const isReachable = ({ isConnected, isInternetReachable }: Reachability): boolean =>
   isConnected !== false && isInternetReachable !== false;
 
-/** Tells with each report whether the network has just come back after having been reported gone. */
+/** Returns a function that takes each network state and tells whether the network has just come back. */
 export function cameBackTest(available: (state: Reachability) => boolean = isReachable) {
   let wasGone = false;
   return (state: Reachability): boolean => {
@@ -34,7 +34,10 @@ export function watchReachability(take: (state: Reachability) => void): () => vo
   };
 }
 
-/** Where single requests die and others are answered, each end of a silence must not start everything anew. */
+/**
+ * Minimum time between two reports. Otherwise listeners would reload all the time when only some requests get
+ * through.
+ */
 const SHORTEST_PAUSE_MS = 10_000;
 
 type BackListener = (hadNoSignal: boolean) => void;
@@ -42,7 +45,7 @@ const listeners = new Set<BackListener>();
 let isSilent = false;
 let lastTold = -Infinity;
 
-/** To be told of each request to the backend, whether it was answered: a phone may say "connected" on a dead line. */
+/** Records whether the backend answered a request: a phone may say "connected" on a dead connection. */
 export function noteAnswer(wasAnswered: boolean): void {
   if (!wasAnswered) isSilent = true;
   else if (isSilent && Date.now() - lastTold >= SHORTEST_PAUSE_MS) {
@@ -52,7 +55,7 @@ export function noteAnswer(wasAnswered: boolean): void {
   }
 }
 
-/** The signal has come back, or the backend's first answer after a silence has come. */
+/** Calls the listener when the phone is online again, or the backend answers again after a failed request. */
 export function onNetworkBack(listener: BackListener): () => void {
   const cameBack = cameBackTest();
   const end = watchReachability((state) => void (cameBack(state) && listener(true)));

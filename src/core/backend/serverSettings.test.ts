@@ -53,18 +53,18 @@ it.each([
   [null, 1],
   [undefined, 7],
   ['bald', 7],
-])('cleans photos up after days given as %j: %d', async (days, expected) => {
+])('reads the photo clean-up period %j as %d days', async (days, expected) => {
   answerSettings({ photoAutoClean: { days } });
   expect(await getServerPhotoAutoClean()).toEqual({ enabled: true, days: expected });
 });
 
-it('tells an upload switch that is off from one the backend does not name', async () => {
+it("treats upload switches missing from the backend's answer as on", async () => {
   answerSettings({ upload: { bill: false } });
   expect(await getServerUploadSwitches()).toEqual({ ...ALL, bill: false });
   expect(await getServerUploadSwitchesStrict()).toEqual({ ...ALL, bill: false });
 });
 
-it('asks once for all switches and then answers from memory, until they are dropped', async () => {
+it('requests all settings once, and caches them until they are refreshed', async () => {
   answerSettings({ photos: { saveMode: 'local' }, upload: ALL });
   await readAll();
   expect(timesAsked()).toBe(1);
@@ -76,7 +76,7 @@ it('asks once for all switches and then answers from memory, until they are drop
   expect(timesAsked()).toBe(2);
 });
 
-it('asks again after a dead line or a refusal', async () => {
+it('uses defaults after a failed request, and asks again next time', async () => {
   company.faults.refuse(SETTINGS);
   const unknown = ['server', ALL, null, { enabled: true, days: 7 }, { customer: 'all', lead: 'all' }];
   expect(await readAll()).toEqual(unknown);
@@ -100,7 +100,7 @@ it('asks again after a dead line or a refusal', async () => {
   ]);
 });
 
-it('holds nobody up for longer than a second, whatever was known last', async () => {
+it("returns the last known settings after a second when the backend doesn't answer", async () => {
   answerSettings({ photos: { saveMode: 'local' } });
   await getServerPhotoSaveMode();
   refreshServerPhotoSaveMode();
@@ -117,7 +117,7 @@ it('holds nobody up for longer than a second, whatever was known last', async ()
   await eventually(async () => expect(await getServerPhotoSaveMode()).toBe('server'));
 });
 
-it('asks nobody in the offline edition', async () => {
+it('uses defaults in the offline edition, without asking the backend', async () => {
   await setAppMode('offline');
   expect(await readAll()).toEqual([
     'local',
@@ -129,7 +129,7 @@ it('asks nobody in the offline edition', async () => {
   expect(timesAsked()).toBe(0);
 });
 
-it('changes who may use the administration site, and says whether that worked', async () => {
+it('lets only a super administrator open the administration site to users', async () => {
   await signInOnPhone(company, '13900000005');
   expect(await setBackendUserAccessEnabled(true)).toBe(false);
   const administrator = company.db.one<{ id: string }>("SELECT id FROM users WHERE role = 'super_admin'")!.id;

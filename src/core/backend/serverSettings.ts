@@ -5,7 +5,7 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { apiFetch, SCREEN_WAITS_MS } from './apiClient';
 import { readEnvelope } from './envelope';
 
-/** The backend's switches, asked once and then answered from memory until dropped. */
+/** Which kinds of pictures are uploaded to the backend, as set by the administrator. */
 export interface UploadSwitches {
   enabled: boolean;
   camera: boolean;
@@ -37,7 +37,7 @@ interface ServerSettings {
 }
 
 let askedAt = 0;
-/** No answer reads as a refusal that holds no settings. */
+/** Never fails: without an answer, `isGood` is false and `settings` is empty. */
 export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; settings: ServerSettings }> => {
   askedAt = Date.now();
   try {
@@ -49,9 +49,9 @@ export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; setti
 });
 
 interface Switch<Value> {
-  /** Who `waits` gets what the backend says, however long it takes. */
+  /** With `waits`, waits for the backend's answer, however long it takes. */
   read(options?: { waits?: boolean }): Promise<Value>;
-  /** The last word, without asking. */
+  /** Returns the last known value without asking the backend. */
   known(): Value;
   drop(): void;
 }
@@ -59,19 +59,22 @@ interface Switch<Value> {
 interface SwitchOptions<Value> {
   offline: Value;
   derive: (settings: ServerSettings) => Value | undefined;
-  /** Answered when `derive` found nothing; without it the value is derived from whatever came. */
+  /**
+   * Default for when the request failed or `derive` returns undefined. Without it, `derive` also gets the
+   * settings of a failed request.
+   */
   unknown?: Value;
-  /** Whoever asks must know it from the backend itself. */
+  /** Waits for the backend's answer unless one is cached, and never uses an outdated value. */
   isStrict?: boolean;
 }
 
 /**
- * Only what a good answer gave is kept; after a refusal or a dead line the next reader asks again. A switch holds
- * nobody up: after a second its last known value counts, else what it is by default.
+ * Creates a cached backend setting. Only successful answers are cached; after a failure the next read asks
+ * again. If the backend takes longer than a second, `read` returns the last known value or the default.
  */
 function serverSwitch<Value>({ offline, derive, unknown, isStrict }: SwitchOptions<Value>): Switch<Value> {
   let held: { value: Value } | null = null;
-  /** Also after a drop. */
+  /** The last known value, kept when the cache is dropped. */
   let last: { value: Value } | null = null;
   let drops = 0;
   const drop = () => {
@@ -145,9 +148,9 @@ const strictUploadSwitches = serverSwitch<UploadSwitches | null>({
   isStrict: true,
 });
 export const getServerUploadSwitches = uploadSwitches.read;
-/** For what must not wait for the backend. */
+/** Returns the last known switches, for callers that can't wait for the backend. */
 export const knownUploadSwitches = uploadSwitches.known;
-/** Null when the backend did not say. */
+/** Returns null if the backend doesn't answer or doesn't name the switches. */
 export const getServerUploadSwitchesStrict = strictUploadSwitches.read;
 export function refreshServerUploadSwitches(): void {
   uploadSwitches.drop();
@@ -178,7 +181,7 @@ const mapPerm = serverSwitch<MapPerm>({
   offline: { customer: 'all', lead: 'all' },
   derive({ map }) {
     const base: MapScope = map?.scope === 'team' ? 'team' : 'all';
-    /** A member narrows the base, never widens it. */
+    /** `customer` and `lead` can only narrow the general scope, never widen it. */
     const within = (member: unknown): MapScope => {
       if (member === 'own_group' || member === 'group') return 'own_group';
       return member === 'team' ? 'team' : base;

@@ -13,7 +13,7 @@ it.each([
   ['is silent', () => company.faults.hold(QUESTION), true],
   ['breaks off', () => company.faults.refuse(QUESTION), false],
   ['answers', () => undefined, false],
-])('long work on a line that %s is ended in time, or not at all', async (_, spoil, isSilent) => {
+])('cancels long work only when the backend is silent: the connection %s', async (_, spoil, isSilent) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const [begun, ended] = [vi.spyOn(globalThis, 'setTimeout'), vi.spyOn(globalThis, 'clearTimeout')];
   const release = spoil() as (() => void) | undefined;

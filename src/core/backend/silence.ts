@@ -1,17 +1,17 @@
 import { apiFetch, PATIENT_MS } from './apiClient';
 
-/** With what comes before and after, the user hears of it within twenty seconds. */
+/** Leaves time for the steps before and after, so that the user gets an error within twenty seconds. */
 const SILENT_MS = 18_000;
 
 /**
- * For work that may take its time, as pictures do on a slow line, while somebody waits for it. A small question asked
- * beside it tells whether the backend answers at all; where it doesn't, the signal ends the work.
+ * Runs long work that the user waits for, such as uploading pictures on a slow connection. A small request sent
+ * alongside tells whether the backend answers at all; if it doesn't, the signal aborts the work.
  */
 export async function unlessSilent<Result>(work: (silence: AbortSignal) => Promise<Result>): Promise<Result> {
   const silence = new AbortController();
   const timer = setTimeout(() => silence.abort(), SILENT_MS);
   const end = () => clearTimeout(timer);
-  // One that breaks off says nothing of the next.
+  // If this request fails, the next one may still work, so the work goes on.
   apiFetch('/settings', { timeLimitMs: PATIENT_MS }).then(end, end);
   return work(silence.signal).finally(end);
 }

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { type Connection, ONLINE, watchConnection } from './connection';
 
-/** The connection for a screen; `justCameOnline` for a moment after it has come back. */
+/** Returns the connection state. `justCameOnline` is true for three seconds after the connection is back. */
 export function useNetwork(): Connection {
   const [connection, setConnection] = useState(ONLINE);
   useEffect(() => watchConnection(setConnection), []);

@@ -33,7 +33,7 @@ beforeEach(() => {
   company.db.run('DELETE FROM data_exits');
 });
 
-it('delivers in batches of 50, oldest first, and whatever is recorded meanwhile', async () => {
+it('sends export records in batches of 50, oldest first, including those added meanwhile', async () => {
   store(1, 120);
   const release = company.faults.hold(LOG);
   const delivery = flushDataExitAudit();
@@ -48,7 +48,7 @@ it('delivers in batches of 50, oldest first, and whatever is recorded meanwhile'
   expect(waiting()).toEqual([]);
 });
 
-it('keeps the 500 newest, and counts none of them as sent that a full queue pushed out', async () => {
+it('queues the 500 newest export records, and loses none when it overflows while sending', async () => {
   store(1, 500);
   const release = company.faults.hold(LOG);
   const delivery = flushDataExitAudit();
@@ -61,7 +61,7 @@ it('keeps the 500 newest, and counts none of them as sent that a full queue push
   expect(received()).toEqual(numbers(1, 503));
 });
 
-it('sends first what the backend has not confirmed', async () => {
+it("resends export records that the backend hasn't confirmed", async () => {
   store(1, 60);
   company.faults.answer(LOG, 200, { code: 200, data: { written: 30 } }, 1);
   await flushDataExitAudit();
@@ -73,7 +73,7 @@ it.each([
   ['a refusal', () => company.faults.answer(LOG, 500, { code: 200, data: { written: 2 } })],
   ['another code', () => company.faults.answer(LOG, 200, { code: 500, data: { written: 2 } })],
   ['nothing confirmed', () => company.faults.answer(LOG, 200, { code: 200 })],
-])('keeps everything after %s and tries again at the next recording', async (_, fail) => {
+])('keeps all export records after %s, and retries with the next one', async (_, fail) => {
   store(1, 2);
   fail();
   await flushDataExitAudit();

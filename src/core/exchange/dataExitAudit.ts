@@ -3,9 +3,9 @@ import { isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { inTurn } from '@/core/lib/async';
 import { jsonList } from '@/core/storage/jsonEntry';
 
-/** Data that left the phone in a file; the backend keeps a record of it. */
+/** An export or backup that left the phone as a file. The backend keeps a log of them. */
 export interface DataExitRecord {
-  /** Chinese name of the function that made the file. */
+  /** Chinese name of the feature that made the file. */
   module: string;
   kind: 'export' | 'backup';
   count?: number;
@@ -20,11 +20,11 @@ const BATCH = 50;
 
 const queue = jsonList<DataExitRecord>('data_exit_audit_queue_v1', { unreadableIsEmpty: true });
 
-/** How many records the limit has pushed out at the front: a delivery must not count them as its own. */
+/** Number of records dropped from the front of a full queue. A running delivery must not remove them again. */
 let dropped = 0;
 let waiting: Promise<void> | null = null;
 
-/** Never fails. The record waits on the phone until the backend has it. */
+/** Logs an export or backup; never fails. The record stays on the phone until the backend has confirmed it. */
 export async function logDataExit(record: Omit<DataExitRecord, 'occurredAt'>): Promise<void> {
   const add = (records: DataExitRecord[]) => {
     const all = [...records, { ...record, occurredAt: new Date().toISOString() }];
@@ -36,10 +36,7 @@ export async function logDataExit(record: Omit<DataExitRecord, 'occurredAt'>): P
   void flushDataExitAudit();
 }
 
-/**
- * Never fails. One delivery goes on at a time; one more may wait, for what is recorded while the last answer is on
- * its way.
- */
+/** Sends the pending records; never fails. One delivery runs at a time; one more can wait for new records. */
 export function flushDataExitAudit(): Promise<void> {
   waiting ??= inTurn('data exit delivery', () => {
     waiting = null;
@@ -64,7 +61,7 @@ async function deliver(): Promise<void> {
   }
 }
 
-/** Read in its turn among the recordings, so that list and count belong together. */
+/** Reads through `queue.change`, so that no record is added or dropped between list and count. */
 async function nextBatch(): Promise<{ batch: DataExitRecord[]; droppedBefore: number }> {
   let droppedBefore = dropped;
   const records = await queue.change((present) => {

@@ -17,7 +17,7 @@ it.each<[string, number, object, object]>([
     { msg: '管理员未开放该权限，请联系管理员开通', reason: 'denied' },
   ],
   ['an unclear answer', 200, { msg: '稍候' }, { msg: '稍候', reason: 'unknown' }],
-])('takes %s for a no', async (_, status, body, expected) => {
+])('treats %s as no permission', async (_, status, body, expected) => {
   company.faults.answer(CHECK, status, body);
   expect(await checkDataioPermission('customers', 'export')).toEqual({
     allowed: false,
@@ -26,12 +26,12 @@ it.each<[string, number, object, object]>([
   });
 });
 
-it('says so when the backend cannot be asked', async () => {
+it("denies permission with a network reason when the backend can't be reached", async () => {
   company.faults.refuse(CHECK);
   expect(await checkDataioPermission('leads', 'import')).toMatchObject({ allowed: false, reason: 'network' });
 });
 
-it('follows what the administrator has set', async () => {
+it("follows the account's export permission, and explains a refusal", async () => {
   await signInOnPhone(company, '13900000005');
   company.db.update('users', '13900000005', { can_export: true });
   expect(await checkDataioPermission('customers', 'export')).toMatchObject({

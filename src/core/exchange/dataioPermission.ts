@@ -49,7 +49,7 @@ export interface ExportDenialText {
   body: string;
 }
 
-/** Tells the user, and with them an administrator, which switch is in the way. */
+/** Returns a text that tells the user, and their administrator, which setting prevents the export. */
 export function explainExportDenial(reason: string, msg = ''): ExportDenialText {
   switch (reason) {
     case 'no_export_perm':

@@ -5,16 +5,16 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { explainExportDenial, type ExportDenialText } from './dataioPermission';
 
 interface ExportCheck {
-  /** The title for a backend that turns the question down. */
+  /** Title when the backend rejects the request. */
   refusedTitle: string;
-  /** The title for one that gives no answer. */
+  /** Title when the backend doesn't answer. */
   unreachedTitle?: string;
   kind?: 'jianyue';
 }
 
 type Answer = { allowed?: unknown; reason?: string; msg?: string } | null;
 
-/** What to tell the user who may not export customers; null when they may, as always offline. */
+/** Returns the message for a user who may not export customers; null if they may, as always offline. */
 export async function checkExport({
   refusedTitle,
   unreachedTitle = '导出失败',

@@ -4,7 +4,7 @@ export { downloadBlobOnWeb, downloadContentOnWeb } from '@/platform/webDownload'
 
 export const isSharingAvailable = (): Promise<boolean> => canShareFiles().catch(() => false);
 
-/** For files that stay where they are, shared or not: tells whether the sheet was shown, and never fails. */
+/** Opens the share sheet and returns whether it was shown. Never fails: the file stays where it is anyway. */
 export async function shareFile(
   uri: string,
   { mimeType, dialogTitle }: { mimeType?: string; dialogTitle?: string } = {},

@@ -5,7 +5,7 @@ export const NO_SHARE_SHEET = '当前设备不支持文件分享';
 
 const UNSAFE = /[\\:*?"<>|#%\u0000-\u001f]/g;
 
-/** The last part of a name or path, so that it can lead into no other folder. */
+/** Returns a safe file name: only the last part of a path, so that it can't point to another folder. */
 export const harmlessFileName = (name: string): string =>
   name.split('/').at(-1)!.replace(UNSAFE, '_').replace(/^\.+/, '');
 
@@ -15,15 +15,15 @@ export interface NewFile {
   content: string | Uint8Array;
   /** The MIME type. */
   type?: string;
-  /** Of the share sheet. */
+  /** Title of the share sheet. */
   title?: string;
-  /** With its closing "/"; the cache folder unless given. */
+  /** With a trailing "/"; the cache folder by default. */
   folder?: string;
 }
 
 /**
- * Writes the file, over one of the same name, and hands it to the share sheet; done when that has closed. On a phone
- * without one the file is there and `isShared` is false. Fails when writing or sharing went wrong.
+ * Writes the file, replacing one of the same name, and opens the share sheet; resolves when that has closed. On
+ * a phone without one, the file is written and `isShared` is false. Throws when writing or sharing fails.
  */
 export async function shareNewFile(file: NewFile): Promise<{ uri: string; isShared: boolean }> {
   const { name, content, type, title, folder = cacheFolder } = file;

@@ -8,12 +8,14 @@ type FieldProps = Pick<
   PickerFieldProps,
   'label' | 'required' | 'text' | 'placeholder' | 'locked' | 'tight' | 'error'
 > & {
-  /** "2026-03-05" or "09:07"; the empty text for none. */
+  /** "2026-03-05" or "09:07"; an empty string when nothing is chosen. */
   value: string;
   onChange: (value: string) => void;
   /** Common choices below the field: "明天". */
   quick?: readonly { label: string; value: string }[];
-  /** Not opened for so long after any of these dialogs has closed: the same tap may reach the field beneath. */
+  /**
+   * Milliseconds to ignore taps after any date or time dialog has closed: the same tap may reach this field.
+   */
   restMs?: number;
 };
 
@@ -23,7 +25,7 @@ const hasRested = (restMs: number) => Date.now() - closedAt >= restMs;
 
 export type DateFieldProps = FieldProps & {
   minimum?: string;
-  /** Beside another field: as "2026-03-05". */
+  /** Shows the date as "2026-03-05", for a field that shares its row with another. */
   short?: boolean;
   /** Without the weekday. */
   plain?: boolean;

@@ -22,10 +22,10 @@ import {
   trackNoteUsage,
 } from './quickNotes';
 
-/** As many fit without pushing the rest of the form out of sight. */
+/** More templates would push the rest of the form out of sight. */
 const SHOWN_AT_FIRST = 6;
 
-/** Ready-made notes under a note field; a tap hands the text on. */
+/** Note templates below a note field. A tap passes the text to `onSelect`. */
 export function QuickNoteTemplates({ onSelect }: { onSelect: (text: string) => void }) {
   const [frequent, setFrequent] = useState<FrequentNote[]>([]);
   const [own, setOwn] = useState<string[]>([]);
@@ -170,7 +170,7 @@ function NewTemplate({ own, onAdded }: NewTemplateProps) {
       return;
     }
     const templates = await addCustomTemplate(template);
-    // What could not be stored stays in the field.
+    // A template that couldn't be saved stays in the field.
     if (!templates.includes(template)) return;
     onAdded(templates);
     setText(null);
@@ -218,7 +218,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.pill,
   },
   label: { flexShrink: 1 },
-  // The words of a button stand at the edge, not its room.
+  // Aligns the button's text, not its padding, with the edge.
   toEdge: { marginRight: -space.s },
   add: { alignSelf: 'flex-start', marginLeft: -space.s },
 });

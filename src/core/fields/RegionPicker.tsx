@@ -18,14 +18,14 @@ type RegionPickerProps = {
   /** The stored region text. */
   value: string;
   onConfirm: (region: string) => void;
-  /** Follows every `onConfirm` too. */
+  /** Also called after each `onConfirm`. */
   onClose: () => void;
-  /** Offers to choose no region, or any. */
+  /** Adds an option for no region (in a form) or all regions (in a filter). */
   allowClear?: boolean;
   clearLabel?: string;
 };
 
-/** A region of the sales territory and, in it, a county or city; or one that is typed. */
+/** A dialog to choose a region of the sales territory and a county or city in it, or to type another region. */
 export function RegionPicker({ visible, value, ...props }: RegionPickerProps) {
   const [regions, setRegions] = useState(TOP_REGIONS);
 
@@ -59,7 +59,7 @@ function RegionCard({
   const left = useRef<ScrollView>(null);
   const right = useRef<ScrollView>(null);
 
-  // Opens with the stored region in sight, and keeps it there when the order changes.
+  // Scrolls to the stored region when the dialog opens and when the order changes.
   useEffect(() => {
     const stored = choiceFrom(value);
     const { top, sub } = stored.kind === 'region' ? stored : { top: '', sub: '' };
@@ -167,7 +167,7 @@ function RegionCard({
   );
 }
 
-/** Two rows above it tell that there is more. */
+/** Leaves two rows visible above it, to show that there are more. */
 function scrollToRow(list: ScrollView | null, row: number) {
   list?.scrollTo({ y: Math.max(0, row - 2) * TOUCH, animated: false });
 }

@@ -19,7 +19,7 @@ const use = async (text: string, times: number) => {
 };
 const frequentLabels = async () => (await getFrequentNotes()).map(({ label }) => label);
 
-it('notes used five times are frequent: the five most used, equal ones in the order of first use', async () => {
+it('lists the five most used notes as frequent after five uses, ties by first use', async () => {
   await trackNoteUsage('  ');
   await use('偶尔', 4);
   expect(await getFrequentNotes()).toEqual([]);
@@ -37,7 +37,7 @@ it('notes used five times are frequent: the five most used, equal ones in the or
   ]);
 });
 
-it('a note taken out of the frequent ones never returns there, nor among the filters', async () => {
+it('a note removed from the frequent ones never returns, not even as a filter', async () => {
   await use('已签约', 5);
   await resetNoteUsage('已签约');
   await use('已签约', 6);
@@ -45,7 +45,7 @@ it('a note taken out of the frequent ones never returns there, nor among the fil
   expect(await getAllNoteTemplates()).toEqual(builtIn.slice(1));
 });
 
-it('templates of the user come first, newest first, each once', async () => {
+it('custom templates come first, newest first, without duplicates', async () => {
   expect(await addCustomTemplate(' ')).toEqual([]);
   await addCustomTemplate('B');
   await addCustomTemplate(' A ');
@@ -55,7 +55,7 @@ it('templates of the user come first, newest first, each once', async () => {
   expect(await removeCustomTemplate('A')).toEqual(['B']);
 });
 
-it('what cannot be read stays as it is, and what cannot be written is not answered as stored', async () => {
+it('a storage error never overwrites templates or reports unsaved ones as saved', async () => {
   storedEntries.set('custom_note_templates', '["A"]');
   keyValueFaults.fail = (operation) => operation === 'get';
   expect(await addCustomTemplate('B')).toEqual([]);

@@ -41,13 +41,13 @@ export async function trackNoteUsage(text: string): Promise<void> {
 
 export const getNoteUsageCounts = (): Promise<UsageCounts> => usage.read();
 
-/** Takes a note out of the frequent ones, where it never returns. */
+/** Permanently removes a note from the frequent ones. */
 export async function resetNoteUsage(text: string): Promise<void> {
   try {
     await usage.reset(text);
     await deletedTags.change((tags) => (tags.includes(text) ? tags : [...tags, text]));
   } catch {
-    // it stays where it was
+    // the note stays among the frequent ones
   }
 }
 
@@ -57,7 +57,7 @@ export const getCustomTemplates = (): Promise<string[]> => customTemplates.read(
 export const saveCustomTemplates = (templates: string[]): Promise<void> =>
   customTemplates.write(templates).catch(ignoreFailure);
 
-/** Answers the list as it now stands; without the text when that could not be stored. */
+/** Adds a template and returns the new list. If the template can't be saved, the list doesn't contain it. */
 export async function addCustomTemplate(text: string): Promise<string[]> {
   const template = text.trim();
   if (!template) return [];
@@ -71,7 +71,7 @@ export const removeCustomTemplate = (text: string): Promise<string[]> =>
     .change((templates) => templates.filter((other) => other !== text))
     .catch(getCustomTemplates);
 
-/** All notes by which visits can be filtered or counted. */
+/** Returns all notes by which visits can be filtered or counted. */
 export async function getAllNoteTemplates(): Promise<string[]> {
   try {
     const [own, deleted] = [await customTemplates.readStrict(), await deletedTags.readStrict()];

@@ -1,9 +1,9 @@
 import { guessSubRegion, guessTopRegion } from './regions';
 
-/** What stands chosen in the region picker. */
+/** The current selection in the region picker. */
 export type RegionChoice =
   | { kind: 'none' }
-  /** No region, or any. */
+  /** No region (in a form) or all regions (in a filter). */
   | { kind: 'clear' }
   | { kind: 'typed' }
   | { kind: 'region'; top: string; sub: string };
@@ -14,7 +14,7 @@ export function choiceFrom(value: string): RegionChoice {
   return top ? { kind: 'region', top, sub: guessSubRegion(value) } : { kind: 'typed' };
 }
 
-/** The region text that confirming gives: null for none, when there is nothing to hand on. */
+/** Returns the region text to confirm, or null when nothing was chosen or typed. */
 export function chosenRegion(choice: RegionChoice, typed: string): string | null {
   switch (choice.kind) {
     case 'none':

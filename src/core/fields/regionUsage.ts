@@ -7,7 +7,7 @@ const LAST_REGION = '其他地区';
 
 const usage = usageCounts('region_usage_counts_v1');
 
-/** How often each top region was chosen. */
+/** Returns how often each top-level region was chosen. */
 export const getRegionUsageCounts = (): Promise<UsageCounts> => usage.read();
 
 export async function recordRegionUsage(region: string): Promise<void> {
@@ -15,7 +15,7 @@ export async function recordRegionUsage(region: string): Promise<void> {
   await usage.add(region).catch(() => undefined);
 }
 
-/** The regions used most come first, then the others in their own order. */
+/** Sorts the most used regions first; regions used equally often keep their order. */
 export function sortRegionsByUsage(regions: readonly string[], counts: UsageCounts): string[] {
   const uses = (region: string) => Math.max(0, Number(counts[region]) || 0);
   const others = regions.filter((region) => region !== LAST_REGION);

@@ -6,7 +6,7 @@ import { choiceFrom, chosenRegion } from './regionChoice';
 import { guessSubRegion, guessTopRegion, REGION_TREE, TOP_REGIONS } from './regions';
 import { getRegionUsageCounts, recordRegionUsage, sortRegionsByUsage } from './regionUsage';
 
-it('no name of the territory is missing, twice there or the beginning of another', () => {
+it("the region list is complete, without duplicates, and no top region's name begins another", () => {
   const names = REGION_TREE.flatMap(({ name, subRegions }) => [name, ...subRegions]);
   expect([TOP_REGIONS.length, names.length, new Set(names).size]).toEqual([15, 111, 111]);
   for (const name of TOP_REGIONS) {
@@ -24,7 +24,7 @@ it.each([
   [' 克州', '', '克州'],
   ['喀什', '', '喀什'],
   ['', '', ''],
-])('"%s" is read as "%s" and "%s"', (text, top, sub) => {
+])('the region "%s" is split into "%s" and "%s"', (text, top, sub) => {
   expect([guessTopRegion(text), guessSubRegion(text)]).toEqual([top, sub]);
 });
 
@@ -35,11 +35,11 @@ it.each([
   ['克州', ' 克州 ', '克州'],
   ['克州', '  ', null],
   ['  ', '', null],
-])('the picker opened with "%s" hands on %s%s', (value, typed, region) => {
+])('the picker opened with "%s" and typed text "%s" returns %s', (value, typed, region) => {
   expect(chosenRegion(choiceFrom(value), typed)).toBe(region);
 });
 
-it('the regions chosen most come first, "其他地区" always last', async () => {
+it('the most chosen regions come first, "其他地区" always last', async () => {
   for (const region of ['阿克苏地区', '和田地区', '阿克苏地区', '自定义', ''])
     await recordRegionUsage(region);
   await Promise.all([1, 2, 3].map(() => recordRegionUsage('其他地区')));
@@ -51,7 +51,7 @@ it('the regions chosen most come first, "其他地区" always last', async () =>
   expect(sorted).toHaveLength(15);
 });
 
-it('counts that cannot be read are neither shown nor overwritten', async () => {
+it("usage counts that can't be read are neither used nor overwritten", async () => {
   const key = 'region_usage_counts_v1';
   storedEntries.set(key, '{"和田地区":4}');
   keyValueFaults.fail = (operation) => operation === 'get';

@@ -94,19 +94,19 @@ export const TOP_REGIONS: readonly string[] = REGION_TREE.map(({ name }) => name
 export const subRegionsOf = (top: string): readonly string[] =>
   REGION_TREE.find(({ name }) => name === top)?.subRegions ?? [];
 
-/** The entry for a region that is typed, and the value that marks it as chosen. */
+/** Label of the option for typing another region. */
 export const REGION_CUSTOM = '自定义';
 
 const regionOf = (text: string) =>
   REGION_TREE.find(({ name, subRegions }) => text.startsWith(name) || subRegions.includes(text));
 
 /**
- * A stored region is the empty text, a top region, a top region directly followed by one of its sub-regions, or
- * whatever was typed. This tells the top region; the empty text for none and for a typed region.
+ * Returns the top-level region of a stored region text; an empty string for a typed one. The stored text is
+ * empty, a top-level region, one directly followed by its sub-region, or whatever was typed.
  */
 export const guessTopRegion = (text: string): string => regionOf(text.trim())?.name ?? '';
 
-/** The sub-region of a stored region, or the typed region itself. */
+/** Returns the sub-region of a stored region text, or a typed region itself. */
 export function guessSubRegion(text: string): string {
   const wanted = text.trim();
   const region = regionOf(wanted);

@@ -12,7 +12,7 @@ import { Gallery } from '@/ui/gallery/Gallery';
 import { Section } from '@/ui/lists/Section';
 import { PickerField } from '@/ui/pickers';
 
-/** The gallery with the form parts that know regions, dates and notes. */
+/** The component gallery, extended by the form fields for regions, dates and notes. */
 export const DevGallery = () => <Gallery onBack={router.back} more={{ 业务: FormSamples }} />;
 
 function FormSamples() {

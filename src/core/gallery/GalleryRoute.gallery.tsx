@@ -1,2 +1,2 @@
-/** Takes the place of `GalleryRoute.tsx` in the build for the gallery's roads: see `metro.config.js`. */
+/** Replaces `GalleryRoute.tsx` in the build for the gallery's browser tests: see `metro.config.js`. */
 export { DevGallery as GalleryRoute } from './DevGallery';

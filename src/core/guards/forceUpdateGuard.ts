@@ -6,7 +6,7 @@ import { presentUpdateDialog } from '@/core/update/updatePrompt';
 
 import { clearSessionForLogout } from './signOut';
 
-/** So long nobody is signed out for the same update again. */
+/** Minimum time between two sign-outs for an update. */
 const AFTER_SIGN_OUT_MS = 60_000;
 
 let signedOutAt = -Infinity;

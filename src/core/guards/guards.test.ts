@@ -38,13 +38,13 @@ const start = (guard: (openRoute: (path: string) => void) => () => void) => {
 };
 const requested = (path: string) => company.requests.filter((request) => request.path === path);
 
-/** Everything that was asked has been answered and heard. */
+/** Waits until all requests have been answered and their answers processed. */
 async function settled(): Promise<void> {
   await eventually(() => expect(company.requests.every(({ status }) => status !== undefined)).toBe(true));
   await new Promise((resolve) => setTimeout(resolve, 50));
 }
 
-/** The clock moves only where a test moves it; requests take their real time. */
+/** Stops the clock, so that only tests advance it. Timers keep running, since requests take real time. */
 const holdClock = () => vi.useFakeTimers({ toFake: ['Date'] });
 const away = (seconds: number) => {
   setAppState('background');
@@ -75,7 +75,7 @@ it.each([
   expect(shown.map((dialog) => dialog.title)).toEqual([title]);
 });
 
-it('signs out for a forced update, demands it, and then waits a minute', async () => {
+it('signs out for a forced update, and checks again after a minute at the earliest', async () => {
   company.publishVersion({ version: '9.0.0', code: 900, force: true, apk: Buffer.from('apk') });
   start(startForceUpdateGuard);
   await eventually(() => expect(shown).toHaveLength(1));
@@ -96,7 +96,7 @@ it('signs out for a forced update, demands it, and then waits a minute', async (
 const BEAT = '/api/v1/auth/location-heartbeat';
 const OPENED = '/api/v1/auth/app-open';
 
-it('reports position and opening at the start, and again after a while in the background', async () => {
+it('reports position and app start, and again after some time in the background', async () => {
   holdClock();
   const stops = [startLocationHeartbeat(() => undefined), startAppActivity()];
   stop = () => stops.forEach((end) => end());
@@ -114,7 +114,7 @@ it('reports position and opening at the start, and again after a while in the ba
   await eventually(() => expect(counts()).toEqual([2, 3]));
 });
 
-it('demands a new sign-in when the stored end of the session has passed, without a beat', async () => {
+it('requires a new sign-in when the session has expired, without reporting a position', async () => {
   await saveNetSessionExpiry('2020-01-01T00:00:00Z');
   start(startLocationHeartbeat);
   await eventually(() => expect(routes).toEqual(['/network-login']));
@@ -122,7 +122,7 @@ it('demands a new sign-in when the stored end of the session has passed, without
   expect([await isNetLoggedIn(), requested(BEAT).length]).toEqual([false, 0]);
 });
 
-it('demands a new sign-in when the backend finds the place unusual', async () => {
+it('requires a new sign-in when the backend reports an unusual location', async () => {
   company.faults.answer(`POST ${BEAT}`, 200, { code: 200, forceRelogin: true, msg: '' });
   start(startLocationHeartbeat);
   await eventually(() => expect(routes).toEqual(['/network-login']));
@@ -130,7 +130,7 @@ it('demands a new sign-in when the backend finds the place unusual', async () =>
   expect(await isNetLoggedIn()).toBe(false);
 });
 
-it('asks for nothing in the offline edition', async () => {
+it('sends and shows nothing in the offline edition', async () => {
   await setAppMode('offline');
   const guards = [startSessionGuard, startForceUpdateGuard, startLocationHeartbeat, startAppActivity];
   const stops = guards.map((guard) => guard((path) => routes.push(path)));
@@ -139,7 +139,7 @@ it('asks for nothing in the offline edition', async () => {
   expect([company.requests, shown, routes]).toEqual([[], [], []]);
 });
 
-it('shows nothing after it was stopped', async () => {
+it('the session guard shows nothing after it was stopped', async () => {
   const release = company.faults.hold('GET /api/v1/auth/check-status');
   company.revokeSessions(PHONE);
   start(startSessionGuard);

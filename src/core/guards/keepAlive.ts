@@ -3,8 +3,8 @@ import { keepAliveModule } from '@/platform/keepAlive';
 import { keyValue } from '@/platform/keyValue';
 
 /**
- * The phone's background service that keeps the app's process alive, and the user's switch for it. Every operation
- * answers false where the phone has no such service or refuses.
+ * Controls the phone's background service that keeps the app's process alive, and the user's setting for it.
+ * The operations return false if the phone has no such service or refuses.
  */
 const SWITCH_KEY = 'keepalive_enabled';
 
@@ -36,7 +36,7 @@ export async function setKeepAliveEnabled(on: boolean): Promise<void> {
   if (!on) await stopKeepAlive();
 }
 
-/** The service runs only for somebody signed in to the network edition. */
+/** Starts or stops the service. It runs only while the user is signed in to the network edition. */
 export async function syncService(): Promise<void> {
   if (!isKeepAliveSupported()) return;
   const isWanted = (await isKeepAliveEnabled()) && (await isNetSessionActive());

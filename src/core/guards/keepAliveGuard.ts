@@ -3,7 +3,10 @@ import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { syncService } from './keepAlive';
 import { recoverSession, refreshAfterUpgrade } from './sessionRecovery';
 
-/** Keeps the background service in step with the session, and the session with the backend after a long absence. */
+/**
+ * Runs the keep-alive service while the user is signed in, and reloads the user's record after an upgrade or a
+ * longer time in the background.
+ */
 export function startKeepAliveGuard(openRoute: (path: string) => void): () => void {
   let stopped = false;
   const recover = () => recoverSession((path) => !stopped && openRoute(path));

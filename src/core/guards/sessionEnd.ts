@@ -3,15 +3,15 @@ import { showStandingNotice } from '@/ui/dialogs';
 
 import { NETWORK_LOGIN_ROUTE } from './signOut';
 
-/** The reason is told no later than this. */
+/** How long the message waits for the number of pending uploads. */
 const COUNT_MS = 1000;
 
 let countWaiting = async (): Promise<number> => 0;
 
-/** Names who knows how much waits to be sent. */
+/** Sets the function that counts what hasn't been uploaded yet. */
 export const registerWaitingCount = (count: typeof countWaiting): void => void (countWaiting = count);
 
-/** Opens the sign-in, and says there why the session is over and that nothing is lost by it. */
+/** Opens the sign-in screen and tells why the session has ended, and that pending uploads are kept. */
 export async function tellSessionEnd(
   title: string,
   message: string,

@@ -5,7 +5,7 @@ import { isNetSessionActive } from '@/core/session/netToken';
 
 import { tellSessionEnd } from './sessionEnd';
 
-/** Several requests hear of the end of one session; the user hears of it once. */
+/** Several requests may report the end of the same session; the user gets one message. */
 const SAME_END_MS = 3_000;
 
 const TEXTS: Record<SessionInvalidReason, [title: string, message: string]> = {
@@ -15,7 +15,10 @@ const TEXTS: Record<SessionInvalidReason, [title: string, message: string]> = {
   expired: ['需要重新登录', '你的登录已过期，为账号安全请重新登录。'],
 };
 
-/** Says why the backend ended the session and opens the sign-in; asks regularly, so that it is noticed at once. */
+/**
+ * Opens the sign-in screen and tells the user why the backend has ended the session. Asks the backend every 30
+ * seconds, so that this is noticed soon.
+ */
 export function startSessionGuard(openRoute: (path: string) => void): () => void {
   let stopped = false;
   let lastEndAt = -Infinity;
@@ -31,7 +34,7 @@ export function startSessionGuard(openRoute: (path: string) => void): () => void
   const stopAsking = startBackgroundJob(
     { firstAfterMs: 0, everyMs: 30_000, onForeground: true },
     async () => {
-      // The client itself notices in the answer that the session is over.
+      // `apiFetch` itself detects in the answer that the session has ended.
       if (await isNetSessionActive()) await apiFetch('/api/v1/auth/check-status');
     },
   );

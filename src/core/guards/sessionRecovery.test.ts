@@ -30,7 +30,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('keeps the service running for who is signed in to the network edition and wants it', async () => {
+it('runs the keep-alive service only in the network edition and while it is enabled', async () => {
   await syncService();
   expect(await isKeepAliveRunning()).toBe(true);
   await setKeepAliveEnabled(false);
@@ -43,7 +43,7 @@ it('keeps the service running for who is signed in to the network edition and wa
   expect(await isKeepAliveRunning()).toBe(false);
 });
 
-it('answers false for a service that is missing or fails', async () => {
+it('reports a missing or failing keep-alive service as not running', async () => {
   keepAliveService.broken = true;
   expect(await isKeepAliveRunning()).toBe(false);
   installKeepAlive(false);
@@ -51,7 +51,7 @@ it('answers false for a service that is missing or fails', async () => {
   expect([await isKeepAliveRunning(), keepAliveService.calls]).toEqual([false, ['isRunning']]);
 });
 
-it('asks for the user again after more than 30 s in the background, and after an upgrade', async () => {
+it('reloads the user after more than 30 s in the background, and after an upgrade', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const start = () => (stop = startKeepAliveGuard((path) => routes.push(path)));
   start();
@@ -69,7 +69,7 @@ it('asks for the user again after more than 30 s in the background, and after an
   expect(storedEntries.get('last_launched_version_code')).toBe('2');
 });
 
-it('stores what has changed in the record of the user, and nothing else of the session', async () => {
+it("updates the stored user, and leaves the session's token unchanged", async () => {
   const [before, token] = [await getNetUser(), await getNetToken()];
   company.db.update('users', PHONE, { role: 'team_admin' });
   await recoverSession((path) => routes.push(path));
@@ -78,7 +78,7 @@ it('stores what has changed in the record of the user, and nothing else of the s
   company.db.update('users', PHONE, { role: 'user' });
 });
 
-it('stores nothing for a session that has ended meanwhile', async () => {
+it('stores no user when the session has ended meanwhile', async () => {
   const release = company.faults.hold(`GET ${ME}`);
   const recovery = recoverSession((path) => routes.push(path));
   await eventually(() => expect(recoveries()).toBe(1));
@@ -118,7 +118,7 @@ it.each<[string, object, object | null]>([
   else expect(user).toBeNull();
 });
 
-it('leaves a user record that names nobody alone', async () => {
+it('ignores an answer without a user id', async () => {
   await saveNetUser(STORED);
   company.faults.answer(`GET ${ME}`, 200, { code: 200, data: { user: { nickname: '?' } } });
   await recoverSession(() => undefined);

@@ -19,14 +19,14 @@ import { keyValue } from '@/platform/keyValue';
 
 import { NETWORK_LOGIN_ROUTE } from './signOut';
 
-/** The build that was started last: another one may need what the backend knows anew. */
+/** Build number at the last start. After an upgrade, the user's record is loaded again. */
 const LAST_BUILD_KEY = 'last_launched_version_code';
 
 type Fields = Record<string, unknown>;
-/** The backend's record of who asks: under `user`, or the answer itself. */
+/** The backend's record of the signed-in user: under `user`, or the answer itself. */
 type UserMe = Fields & { user?: Fields };
 
-/** Asks the backend again for the user's record and, at their next use, for its switches. */
+/** Reloads the user's record from the backend and drops the cached backend settings. */
 export async function recoverSession(openRoute: (path: string) => void): Promise<void> {
   if (!(await isNetSessionActive())) return;
   refreshServerPhotoSaveMode();
@@ -40,7 +40,7 @@ export async function recoverSession(openRoute: (path: string) => void): Promise
   await adoptNetUser(data?.user ?? data ?? {}, hasEnded);
 }
 
-/** Lays the backend's record over the stored user. Team and group also go to the display record, which filters read. */
+/** Merges the backend's record into the stored user, and team and group into `currentUser`, for filters. */
 export async function adoptNetUser(answer: Fields, hasEnded: () => boolean): Promise<NetUser | null> {
   const user = netUserFrom(answer, await getNetUser());
   if (!user) return null;
@@ -56,7 +56,10 @@ export async function adoptNetUser(answer: Fields, hasEnded: () => boolean): Pro
   return user;
 }
 
-/** Null for an answer that names nobody. What it leaves out stays as it is stored; a team or group of null is none. */
+/**
+ * Returns the stored user with the backend's changes, or null if the answer has no user id. Missing fields keep
+ * their stored value, but a team or group of null removes it.
+ */
 export function netUserFrom(answer: Fields, stored: NetUser | null): NetUser | null {
   if (answer.id == null || answer.id === '') return null;
   const given = (...names: string[]) => names.map((name) => answer[name]).find((value) => value != null);

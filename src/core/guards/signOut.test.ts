@@ -12,7 +12,7 @@ import { clearSessionForLogout, isSessionReadyForNotificationNavigation, loginRo
 
 const KEPT = { userPhone: '13900000005', app_mode: 'network', agreed_network: 'true', device_id: 'DEV-1' };
 
-it('leaves nothing of the sign-in, and what the next one needs', async () => {
+it('clears the session, and keeps only what the next sign-in needs', async () => {
   const gone = {
     isLoggedIn: 'true',
     currentUser: '{}',
@@ -42,7 +42,7 @@ it('leaves nothing of the sign-in, and what the next one needs', async () => {
   expect(isAppTransitionActive()).toBe(true);
 });
 
-it('signs out of the offline edition, also without notifications', async () => {
+it('signs out of the offline edition even when notifications fail', async () => {
   notificationTray.failure = 'no such facility';
   storedEntries.set('clock_in_reminder_notification_id', 'x');
   expect(await clearSessionForLogout('offline')).toMatchObject({ nextRoute: '/login', keptKeys: [] });
@@ -56,7 +56,7 @@ it.each([
   ['network', 'true', false, false],
   ['network', '', true, true],
 ] as const)(
-  'opens a tapped notification in the %s edition only for who is signed in to it',
+  'opens a tapped notification in the %s edition only when its user is signed in there',
   async (mode, flag, net, ready) => {
     await setAppMode(mode);
     storedEntries.set('isLoggedIn', flag);

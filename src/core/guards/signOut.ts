@@ -19,7 +19,7 @@ import { notifications } from '@/platform/notifications';
 export const OFFLINE_LOGIN_ROUTE = '/login';
 export const NETWORK_LOGIN_ROUTE = '/network-login';
 
-/** What a sign-in of either edition stores. Phone number, edition and agreements stay for the next one. */
+/** Entries that a sign-in stores, in both editions. Phone number, edition and accepted agreements are kept. */
 const SIGN_IN_KEYS = [
   offlineSignIn.key,
   'lastLoginDate',
@@ -35,7 +35,7 @@ const SIGN_IN_KEYS = [
   FORCE_CHANGE_PASSWORD_KEY,
 ];
 
-/** Which notifications stand in the phone's schedule and which messages were announced. */
+/** Entries with the ids of scheduled notifications and of messages that were already announced. */
 export const NOTIFICATION_KEYS = {
   appointments: 'appointment_reminder_notification_ids',
   clockIn: 'clock_in_reminder_notification_id',
@@ -46,8 +46,9 @@ export const NOTIFICATION_KEYS = {
 let signOutsBegun = 0;
 
 /**
- * Taken before work that ends in a notification. Unlike `sessionMark` it tells of a sign-out from its first step, which
- * empties the phone's schedule while the session is still there.
+ * Returns a function that tells whether the user has signed out since. Call it before work that ends in a
+ * notification. It already reacts to the first step of a sign-out, which cancels all notifications while the
+ * session still exists.
  */
 export function signOutMark(): () => boolean {
   const mine = signOutsBegun;
@@ -56,7 +57,7 @@ export function signOutMark(): () => boolean {
 }
 
 interface SignedOut {
-  /** The caller replaces the present screen with it. */
+  /** Route with which the caller has to replace the current screen. */
   nextRoute: string;
   clearedKeys: string[];
   keptKeys: string[];
@@ -65,7 +66,7 @@ interface SignedOut {
 export const loginRouteForMode = (mode: string): string =>
   mode === 'network' ? NETWORK_LOGIN_ROUTE : OFFLINE_LOGIN_ROUTE;
 
-/** The one way to sign out, of either edition. A store that fails rejects; what was cleared by then stays cleared. */
+/** Signs the user out, in both editions. Rejects if the storage fails; what was already cleared stays so. */
 export async function clearSessionForLogout(mode: AppMode): Promise<SignedOut> {
   markAppTransition('logout');
   await clearNotificationsForLogout();
@@ -90,7 +91,7 @@ export async function clearNotificationsForLogout(): Promise<void> {
   ]);
 }
 
-/** Whether a tapped notification may open its screen: somebody is signed in to the active edition. */
+/** Tells whether a tapped notification may open its screen: a user is signed in to the active edition. */
 export async function isSessionReadyForNotificationNavigation(): Promise<boolean> {
   try {
     if ((await getAppMode()) === 'network') return await isNetLoggedIn();

@@ -8,7 +8,7 @@ import { startKeepAliveGuard } from './keepAliveGuard';
 import { startLocationHeartbeat } from './locationHeartbeat';
 import { startSessionGuard } from './sessionGuard';
 
-/** A guard works as long as the component lives; where the user has to go next takes the place of the screen. */
+/** Runs a guard while the component is mounted. A route that the guard opens replaces the current screen. */
 function useGuard(start: (openRoute: (path: string) => void) => () => void): void {
   const router = useSafeRouter();
   const begin = useEffectEvent(() => start((path) => router.replace(path)));

@@ -13,13 +13,13 @@ const occasions: string[] = [];
 
 function start() {
   const stop = startBackgroundJob({ onNetworkBack: true }, async (_, occasion) => occasions.push(occasion));
-  // Its own first look at the network is over.
+  // Waits until the job has read the initial network state.
   return new Promise<() => void>((resolve) => setTimeout(() => resolve(stop), 0));
 }
 
 beforeEach(() => void (occasions.length = 0));
 
-it('runs when the first signal comes after a start without one', async () => {
+it('runs when the network first appears after an offline start', async () => {
   setReachability(false);
   const stop = await start();
   setReachability(true);
@@ -27,7 +27,7 @@ it('runs when the first signal comes after a start without one', async () => {
   stop();
 });
 
-it('runs at the first answer after a silence, though the phone was connected all along', async () => {
+it('runs at the first answer after a failed request, even if the phone stayed connected', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   try {
     const stop = await start();
@@ -38,7 +38,7 @@ it('runs at the first answer after a silence, though the phone was connected all
     await ask();
     await eventually(() => expect(occasions).toEqual(['network']));
 
-    // A request that dies again and again, beside others that are answered, doesn't start it each time.
+    // A request that keeps failing while others are answered doesn't start the job each time.
     company.faults.refuse('GET /settings', 1);
     for (const _ of [1, 2, 3]) await ask();
     expect(occasions).toEqual(['network']);
@@ -51,7 +51,7 @@ it('runs at the first answer after a silence, though the phone was connected all
   }
 });
 
-it('runs after a sign-in, also when a run for whoever was there before is under way', async () => {
+it('runs after a sign-in, even if an earlier run is still in progress', async () => {
   let end = () => {};
   const stop = startBackgroundJob({ firstAfterMs: 0, onSignIn: true }, (_, occasion) => {
     occasions.push(occasion);

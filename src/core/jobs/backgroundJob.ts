@@ -3,27 +3,27 @@ import { onNetworkEntered } from '@/core/session/netToken';
 import { onAppState } from '@/platform/appState';
 
 export interface JobSchedule {
-  /** First run after this time; 0 at once, absent: no run of its own at the start. */
+  /** Delay of the first run; 0 starts it at once. Without it, there is no run at the start. */
   firstAfterMs?: number;
   everyMs?: number;
-  /** At a return to the foreground, with a number only after more than so long in the background. */
+  /** Runs on return to the foreground; with `afterBackgroundMs`, only after a longer time in the background. */
   onForeground?: boolean | { afterBackgroundMs: number };
   onNetworkBack?: boolean;
   /** Right after a sign-in to the network edition. */
   onSignIn?: boolean;
-  /** Runs that begin sooner after the last one are skipped. */
+  /** Minimum time between the starts of two runs; earlier ones are skipped. */
   minimumGapMs?: number;
 }
 
 export type JobOccasion = 'start' | 'interval' | 'foreground' | 'network' | 'signIn';
 
-/** A run that is under way may have begun too early for them. */
+/** Occasions that start another run if one is in progress, since that may have begun too early for them. */
 const MADE_UP: readonly JobOccasion[] = ['network', 'signIn'];
 
 /**
- * Runs a job on its schedule until the returned function is called. One run at a time: what comes due meanwhile is
- * skipped, but a sign-in or the return of the network has a run after it. Failures are swallowed. The job asks
- * `isStopped` before it shows or stores a late result.
+ * Runs a job on its schedule until the returned function is called. Only one run at a time: others are skipped
+ * meanwhile, but a sign-in or the network's return starts one afterwards. Errors are ignored. The job should
+ * check `isStopped` before it shows or stores a late result.
  */
 export function startBackgroundJob(
   schedule: JobSchedule,

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 
 import { type JobOccasion, type JobSchedule, startBackgroundJob } from './backgroundJob';
 
-/** A job that lives as long as the component; the schedule is read once, the work is always the newest. */
+/** Runs a background job while the component is mounted. Uses the first schedule, but the latest `work`. */
 export function useBackgroundJob(
   schedule: JobSchedule,
   work: (isStopped: () => boolean, occasion: JobOccasion) => Promise<unknown>,

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 
-/** A state that changes outside of the screen that shows it. */
+/** Observable state that lives outside the components that show it. */
 export class Watched<State extends object> {
   private readonly listeners = new Set<() => void>();
 
@@ -19,6 +19,6 @@ export class Watched<State extends object> {
   }
 }
 
-/** The present state, drawn anew with each change. */
+/** Returns the current state, and re-renders the component on each change. */
 export const useWatched = <State extends object>({ subscribe, current }: Watched<State>): State =>
   useSyncExternalStore(subscribe, current, current);

@@ -14,7 +14,7 @@ it('shares one run among concurrent callers and starts anew afterwards', async (
   expect([await load(), await old].sort()).toEqual([2, 3]);
 });
 
-it('runs works of one name in order, also after a failure', async () => {
+it('runs tasks of the same name in order, even after a failure', async () => {
   const seen: number[] = [];
   const step = (number: number, wait: number) =>
     inTurn('list', async () => {
@@ -26,11 +26,11 @@ it('runs works of one name in order, also after a failure', async () => {
   expect(seen).toEqual([1, 2, 3]);
 });
 
-it('gives up on a silent work with the message', async () => {
+it('rejects with the given message when a task times out', async () => {
   await expect(withTimeout(delay(50), 5, '超时')).rejects.toThrow('超时');
 });
 
-it('keeps the order of results and the limit of works under way', async () => {
+it('limits the number of concurrent tasks, and keeps the order of their results', async () => {
   let underWay = 0;
   let most = 0;
   const results = await mapInPool([5, 1, 3, 1], 2, async (wait) => {

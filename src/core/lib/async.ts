@@ -9,15 +9,15 @@ export function sharedRun<Result>(work: () => Promise<Result>): (() => Promise<R
     running = mine;
     return mine;
   };
-  /** Later callers start a new run, although the present one still goes on for those who wait for it. */
+  /** `forget` lets later calls start a new run. The current one continues for its callers. */
   return Object.assign(call, { forget: () => void (running = null) });
 }
 
 const turns = new Map<string, Promise<unknown>>();
 
 /**
- * Runs works of one name one after the other, in the order of the calls. A work must not ask for its own name
- * again: it would wait for itself.
+ * Runs tasks of the same name one after another, in the order of the calls. A task must not wait for another of
+ * its own name: that would be a deadlock.
  */
 export function inTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
   const mine = (turns.get(name) ?? Promise.resolve()).then(work);
@@ -32,7 +32,7 @@ export function inTurn<Result>(name: string, work: () => Promise<Result>): Promi
   return mine;
 }
 
-/** Fails with the message when nothing came in time; the work itself goes on unheard. */
+/** Rejects with the message if `work` takes longer. The work itself continues, but its result is ignored. */
 export function withTimeout<Result>(
   work: Promise<Result>,
   milliseconds: number,
@@ -47,7 +47,7 @@ export function withTimeout<Result>(
 export const delay = (milliseconds: number): Promise<void> =>
   new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** Works through the items with at most `limit` under way; results in the order of the items. */
+/** Processes the items with at most `limit` at the same time. Returns the results in the order of the items. */
 export async function mapInPool<Item, Result>(
   items: readonly Item[],
   limit: number,
@@ -66,8 +66,9 @@ export async function mapInPool<Item, Result>(
 }
 
 /**
- * For screens that load again before the last load has answered: only the load started last may show its result.
- * `const isNewest = loads.start(); … if (isNewest()) show(result)`. `stop()` on leaving makes all of them old.
+ * For screens that load again before the last load has finished: only the latest load may show its result.
+ * `const isNewest = loads.start(); … if (isNewest()) show(result)`. Call `stop()` when the screen is left: then
+ * no load may.
  */
 export function newestLoad(): { start(): () => boolean; stop(): void } {
   let newest = 0;
@@ -83,8 +84,8 @@ export function newestLoad(): { start(): () => boolean; stop(): void } {
 const LONGEST_STRETCH_MS = 25;
 
 /**
- * For long work: awaited between its steps, it lets the screen have its turn before a finger feels the wait. Tells
- * whether it did.
+ * Returns a function to await between the steps of long work. It pauses often enough to keep the screen
+ * responsive, and returns whether it did.
  */
 export function breather(): () => Promise<boolean> {
   let began = Date.now();

@@ -4,13 +4,13 @@ import { formatDateDisplay, formatDateWithWeekDay, formatDayWithWeekDay } from '
 
 it.each([
   ['2025-03-07', '2025年3月7日', '2025年3月7日 星期五'],
-  // The date that is written, whatever the phone's time zone makes of the moment.
+  // Shows the date as written, whatever day the moment falls on in the phone's time zone.
   ['2025-03-01T20:00:00.000Z', '2025年3月1日', '2025年3月1日 星期六'],
   ['2025/03/01', '2025/03/01', '2025/03/01'],
   ['下-周-三', '下-周-三', '下-周-三'],
   ['', '', ''],
   [null, '', ''],
-])('the text %j is shown as %j and %j', (text, day, withWeekday) => {
+])('the date %j is shown as %j, and with its weekday as %j', (text, day, withWeekday) => {
   expect(formatDateDisplay(text)).toBe(day);
   expect(formatDateWithWeekDay(text)).toBe(withWeekday);
 });
@@ -20,4 +20,4 @@ it.each([
   ['2025-03-01', '2025年3月1日 星期六'],
   ['昨天', '昨天'],
   [undefined, ''],
-])('the moment %j is on %j', (moment, day) => expect(formatDayWithWeekDay(moment)).toBe(day));
+])('the local day of %j is shown as %j', (moment, day) => expect(formatDayWithWeekDay(moment)).toBe(day));

@@ -1,14 +1,14 @@
 import { toLocalDateKey, twoDigits } from './dateKeys';
 import { type Moment, timeOf, toDate } from './moments';
 
-/** Written by hand: the phone's engine and the browser's word dates differently. */
+/** Not left to the JavaScript engine: phones and browsers format dates differently. */
 const WEEKDAYS = ['星期日', '星期一', '星期二', '星期三', '星期四', '星期五', '星期六'];
 
 export function weekdayText(value: Moment): string {
   return WEEKDAYS[toDate(value).getDay()] ?? '';
 }
 
-/** "2026年3月5日", the empty text for what is no date. */
+/** "2026年3月5日"; an empty string for an invalid date. */
 export function chineseDate(value: Moment): string {
   const date = toDate(value);
   if (Number.isNaN(date.getTime())) return '';
@@ -21,7 +21,7 @@ export function chineseDateWithWeekday(value: Moment): string {
   return text && `${text} ${weekdayText(value)}`;
 }
 
-/** "2026/3/5", the empty text for what is no date. */
+/** "2026/3/5"; an empty string for an invalid date. */
 export function shortDate(value: unknown): string {
   const date = new Date(timeOf(value));
   return Number.isNaN(date.getTime()) ? '' : `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
@@ -51,7 +51,10 @@ export function chineseMomentText(value: Moment): string {
   return day ? `${year}年${month}月${day}日 ${weekdayText(value)} ${timeText(value)}` : '';
 }
 
-/** The date as it is written at the beginning of a text, "2025-03-07" or a whole time stamp; null for other texts. */
+/**
+ * Reads the date in "2025-03-07" or a full timestamp as written, without converting time zones; null for other
+ * texts.
+ */
 function writtenDate(text: string): { text: string; date: Date } | null {
   const parts = text.split('-').map((part) => parseInt(part, 10));
   const [year = NaN, month = NaN, day = NaN] = parts;
@@ -69,11 +72,11 @@ export function formatDateWithWeekDay(text: string | null | undefined): string {
   return written ? `${written.text} ${weekdayText(written.date)}` : (text ?? '');
 }
 
-/** The phone's own day of a moment, with its weekday. What cannot be read is shown as it is. */
+/** Formats the local date of a moment with its weekday. An invalid value is returned as it is. */
 export const formatDayWithWeekDay = (value: Moment | null | undefined): string =>
   value ? chineseDateWithWeekday(value) || String(value) : '';
 
-/** A server time stamp with a fraction of a second as "YYYY-MM-DD HH:mm:ss" local time; other texts unchanged. */
+/** Converts a server timestamp with fractional seconds to local "YYYY-MM-DD HH:mm:ss"; keeps other texts. */
 export function convertToLocalTimeStr<Text extends string | null | undefined>(text: Text): Text | string {
   const parts = /^(\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2})\.(\d{1,6})\d*(.*)$/.exec(text ?? '');
   if (!parts) return text;

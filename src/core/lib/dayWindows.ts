@@ -1,19 +1,19 @@
 import { todayKey, todayKeyPlus, toLocalDateKey } from './dateKeys';
 
-/** Windows of days are pairs of day keys, both included; an open end is null. Keys compare as texts. */
+/** A range of date keys, both included; null for an open end. */
 export type DayWindow = readonly [from: string | null, to: string | null];
 
-/** The empty key, which is no day, lies in none. */
+/** Always false for an empty key. */
 export const isInWindow = (day: string, [from, to]: DayWindow): boolean =>
   day !== '' && (from === null || day >= from) && (to === null || day <= to);
 
-/** Monday and Sunday of the week that lies so many weeks from now. */
+/** Returns the Monday and Sunday of a week relative to the current one: 0 is this week, -1 the last. */
 export function weekWindow(weeksFromNow: number): [string, string] {
   const toMonday = 7 * weeksFromNow - ((new Date().getDay() + 6) % 7);
   return [todayKeyPlus(toMonday), todayKeyPlus(toMonday + 6)];
 }
 
-/** The first and the last day of the month that lies so many months from now. */
+/** Returns the first and last day of a month relative to the current one: 0 is this month, -1 the last. */
 export function monthWindow(monthsFromNow: number): [string, string] {
   const now = new Date();
   const first = new Date(now.getFullYear(), now.getMonth() + monthsFromNow, 1);
@@ -28,7 +28,7 @@ const PERIODS = {
   week: () => [weekWindow(0)[0], todayKey()],
   month: () => [monthWindow(0)[0], todayKey()],
   lastMonth: () => monthWindow(-1),
-  /** From the same day three months back; a day that month lacks runs over into the next. */
+  /** Begins on the same day three months ago; if that month is too short, the date moves into the next one. */
   quarter: () => {
     const now = new Date();
     return [toLocalDateKey(new Date(now.getFullYear(), now.getMonth() - 3, now.getDate())), todayKey()];
@@ -40,5 +40,5 @@ type Period = keyof typeof PERIODS;
 
 export const periodWindow = (period: Period): [string, string] => PERIODS[period]();
 
-/** From the latest Sunday on, without an end. */
+/** Returns the range from the latest Sunday (today included) on, with an open end. */
 export const sinceSunday = (): DayWindow => [todayKeyPlus(-new Date().getDay()), null];

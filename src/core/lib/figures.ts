@@ -1,2 +1,2 @@
-/** In place of a figure that is not known. */
+/** Shown in place of an unknown figure. */
 export const NO_FIGURE = '—';

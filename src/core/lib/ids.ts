@@ -6,7 +6,7 @@ export function randomLetters(count: number): string {
   return text;
 }
 
-/** For example `local_1767225600000_k3x9ab`: what it is, when it was made, and letters that keep two apart. */
+/** Returns an id such as `local_1767225600000_k3x9ab`: prefix, timestamp and random letters. */
 export function makeId(prefix: string, letters = 6, separator = '_'): string {
   return [prefix, Date.now(), randomLetters(letters)].join(separator);
 }

@@ -1,4 +1,4 @@
-/** For what is worked out of long lists: called with the very same arguments again, it gives the very same result. */
+/** Caches the last result, for calculations on long lists: the same arguments return the same object again. */
 export function lastResult<Given extends unknown[], Result>(
   work: (...given: Given) => Result,
 ): (...given: Given) => Result {

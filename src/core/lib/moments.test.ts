@@ -10,7 +10,7 @@ test.for([
   ['2026-03-05 08:09:10+08', '2026-03-05T00:09:10Z'],
   ['2026-03-05 08:09:10 -0530', '2026-03-05T13:39:10Z'],
   ['2028-02-29T08:00:00Z', '2028-02-29T08:00:00Z'],
-] as const)('%s is read alike on every engine', ([text, moment]) => {
+] as const)('parses the time %s', ([text, moment]) => {
   expect(timeOf(text)).toBe(Date.parse(moment));
 });
 
@@ -20,12 +20,12 @@ test.for([
   '2026-03-05 上午',
   '',
   null,
-  // The phone's engine carries these over.
+  // The phone's JavaScript engine would accept these and carry them over to the next day or month.
   '2026/13/5',
   '2026-02-30',
   '2026-02-30T08:00:00.000Z',
   '2026-03-05T25:00:00Z',
   '2026-03-05 9:60',
-])('%s is no time', (value) => {
+])('rejects "%s" as a time', (value) => {
   expect(timeOf(value)).toBeNaN();
 });

@@ -1,11 +1,11 @@
 const DATE = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ]+(\S.*))?$/;
 const TIME = /^(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)?$/;
 
-/** As nearly all times are stored; lists sort thousands of them. No month is shorter than 28 days. */
+/** Fast path for the usual format, since lists sort thousands of these. Every month has days 1 to 28. */
 const PLAIN_ISO =
   /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d(?:\.\d+)?Z$/;
 
-/** A time of day as every engine reads it: two digits for the hour, and a zone as "+08:00". */
+/** Converts a time of day to a form that every engine reads: two-digit hours, and a zone as "+08:00". */
 const isoTime = (time: string): string =>
   time
     .replace(/^\d:/, '0$&')
@@ -15,9 +15,9 @@ const isDay = (year: number, month: number, day: number): boolean =>
   month >= 1 && month <= 12 && day >= 1 && day <= new Date(Date.UTC(year, month, 0)).getUTCDate();
 
 /**
- * Records hold times as ISO texts, as bare days, which are days of this phone, and as milliseconds. NaN for anything
- * else: what the engines make of other texts differs, "合同 2026" is no date, and the phone would take 30 February for
- * 2 March.
+ * Converts a stored time to milliseconds: an ISO text, a date alone (midnight in the phone's time zone) or
+ * milliseconds. NaN for anything else, since engines read other texts differently: "合同 2026" is no date, and
+ * the phone would take 30 February for 2 March.
  */
 export function timeOf(value: unknown): number {
   if (typeof value === 'number') return value;
@@ -32,5 +32,5 @@ export function timeOf(value: unknown): number {
 
 export type Moment = Date | number | string;
 
-/** A date of its own; an invalid one for a text that `timeOf` cannot read. */
+/** Returns a new `Date`; an invalid one for a text that `timeOf` can't read. */
 export const toDate = (value: Moment): Date => new Date(typeof value === 'string' ? timeOf(value) : value);

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 
-/** What `read` answers when the screen opens; `meanwhile` until then, and when it fails. */
+/** Calls `read` when the screen opens and returns its result; `meanwhile` until then, and if it fails. */
 export function useFirstRead<Value, Meanwhile = Value>(
   read: () => Promise<Value>,
   meanwhile: Meanwhile,

@@ -7,7 +7,7 @@ const EARTH_RADIUS_M = 6_371_000;
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
-/** Along the great circle, in metres. */
+/** Returns the great-circle distance in metres. */
 export function calculateDistance(from: Point, to: Point): number {
   const half =
     Math.sin(radians(to.lat - from.lat) / 2) ** 2 +

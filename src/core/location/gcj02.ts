@@ -4,7 +4,7 @@ const { PI, abs, cos, sin, sqrt } = Math;
 const AXIS = 6_378_245;
 const ECCENTRICITY = 0.006693421622965943;
 
-/** Only here are maps drawn in the shifted system. */
+/** Maps use the shifted coordinates only in this area. */
 const AREA = { west: 72.004, east: 137.8347, south: 0.8293, north: 55.8271 };
 
 export interface Coordinates {
@@ -12,7 +12,7 @@ export interface Coordinates {
   longitude: number;
 }
 
-/** From the coordinates of satellites to those of the map platform. */
+/** Converts satellite coordinates (WGS-84) to those of the map platform (GCJ-02). */
 export function wgs84ToGcj02(longitude: number, latitude: number): Coordinates {
   const isInside =
     longitude >= AREA.west && longitude <= AREA.east && latitude >= AREA.south && latitude <= AREA.north;

@@ -2,10 +2,10 @@ import { withTimeout } from '@/core/lib/async';
 
 import { getUserLocation } from './location';
 
-/** The phone's position as the backend takes it; empty when none was found in time. */
+/** The phone's position in the backend's format; empty if none was found in time. */
 export type GpsPayload = { gpsLng: number; gpsLat: number } | Record<string, never>;
 
-/** No service takes more. */
+/** Rounds to six decimals: the services accept no more. */
 export const sixDecimals = (degrees: number) => Math.round(degrees * 1e6) / 1e6;
 
 export async function collectGpsPayload(timeLimitMs = 2_500): Promise<GpsPayload> {

@@ -13,7 +13,7 @@ const FIX = { latitude: 39.916527, longitude: 116.397128, accuracy: 30 };
 const SHIFTED = { latitude: 39.91793074924595, longitude: 116.40337249402477 };
 const FALLBACK = { latitude: 39.4704, longitude: 75.9891, isFallback: true };
 
-/** Each test is a process of its own: the module remembers permission and failures as long as the app lives. */
+/** Imported anew for each test, like an app start, because the module remembers permission and failures. */
 let location: typeof Location;
 let processes = 0;
 
@@ -41,12 +41,12 @@ const failing = () => {
   throw new Error('no satellites');
 };
 
-it('converts a position only where maps are shifted', () => {
+it('converts coordinates only in China, where maps are shifted', () => {
   expect(wgs84ToGcj02(FIX.longitude, FIX.latitude)).toEqual(SHIFTED);
   expect(wgs84ToGcj02(10, 50)).toEqual({ latitude: 50, longitude: 10 });
 });
 
-it('asks the device once for callers at the same time, and keeps the answer', async () => {
+it('asks the device once for simultaneous callers, and caches the position', async () => {
   const [one, other] = await Promise.all([location.getUserLocation(), location.getUserLocation()]);
   expect(one).toEqual({ ...SHIFTED, accuracy: 30, isFallback: false });
   expect(other).toEqual(one);
@@ -61,7 +61,7 @@ it.each([
   ['exact, 11 minutes old', 30, 11, {}, 1],
   ['of an earlier version', 30, 0, { timestamp: undefined }, 0],
   ['that is no position', 30, 0, { latitude: 0.05 }, 1],
-])('with a kept position %s asks the device %d times', async (_, accuracy, minutesAgo, more, requests) => {
+])('with a cached position %s, asks the device %d times', async (_, accuracy, minutesAgo, more, requests) => {
   keep(accuracy, minutesAgo, more);
   expect(await location.getUserLocation()).toMatchObject(SHIFTED);
   expect(locationReceiver.requests).toHaveLength(requests);
@@ -78,7 +78,7 @@ it.each<[string, minutesAgo: number, answer: () => typeof FIX, accuracy: number]
     800,
   ],
   ['five minutes, now in a cellar,', 5, failing, 20],
-])('the present place of a user found %s ago', async (_, minutesAgo, answer, accuracy) => {
+])('returns the current position of a user last located %s ago', async (_, minutesAgo, answer, accuracy) => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   locationReceiver.answer = answer;
   keep(20, minutesAgo);
@@ -87,19 +87,19 @@ it.each<[string, minutesAgo: number, answer: () => typeof FIX, accuracy: number]
   vi.restoreAllMocks();
 });
 
-it('a position that an earlier version kept without its time is not the present one', async () => {
+it("doesn't use a cached position without a time as the current one", async () => {
   keep(20, 0, { timestamp: undefined });
   expect(await location.getPresentLocation()).toMatchObject({ accuracy: 30 });
   expect(cached()).toMatchObject({ accuracy: 30, timestamp: Date.now() });
 });
 
-it('waits a moment for the exact place of a user who is found anew, where a radio mast answers first', async () => {
+it('waits briefly for the exact position when the device first gives a rough one', async () => {
   const fixes = [{ ...FIX, latitude: 39.92, accuracy: 800 }, FIX];
   locationReceiver.answer = () => fixes.shift()!;
   expect(await location.getPresentLocation()).toMatchObject({ ...SHIFTED, accuracy: 30 });
 });
 
-it('answers a rough position at once and tells the exact one when it is found', async () => {
+it('returns a rough cached position at once, and reports the exact one later', async () => {
   keep(150, 1);
   const heard: (number | undefined)[] = [];
   const { accuracy } = await location.getUserLocation(false, (found) => heard.push(found.accuracy));
@@ -112,7 +112,7 @@ it('answers a rough position at once and tells the exact one when it is found', 
   expect(locationReceiver.requests).toMatchObject([{ timeout: 15_000, minAccuracy: 50, forceRefresh: true }]);
 });
 
-it('stands in for a failing device, tries twice more in the background, and leaves it in peace for a minute', async () => {
+it('uses a fallback when locating fails, retries twice, then pauses for a minute', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   locationReceiver.answer = failing;
   expect(await location.getUserLocation()).toEqual(FALLBACK);
@@ -130,7 +130,7 @@ it('stands in for a failing device, tries twice more in the background, and leav
   vi.restoreAllMocks();
 });
 
-it('does not bother the device without permission, and asks for that once unless forced', async () => {
+it('never locates without permission, and asks for permission only once unless forced', async () => {
   permissionStates.set('location', 'denied');
   expect(await location.getUserLocation()).toEqual(FALLBACK);
   expect(await location.ensureLocationPermission()).toBe(false);
@@ -144,7 +144,7 @@ it('does not bother the device without permission, and asks for that once unless
   expect(askedPermissions).toHaveLength(2);
 });
 
-it('finds the user as soon as that is allowed in the settings', async () => {
+it('locates the user as soon as permission is granted in the settings', async () => {
   permissionStates.set('location', 'denied');
   expect(await location.getUserLocation()).toEqual(FALLBACK);
   permissionStates.set('location', 'granted');
@@ -155,7 +155,7 @@ it.each([
   [1, 10],
   [3, 50],
 ])(
-  'a forced rough position after %d min leaves an accuracy of %d m in the cache',
+  'a forced update with a rough position after %d min leaves %d m accuracy in the cache',
   async (minutesAgo, kept) => {
     keep(10, minutesAgo);
     locationReceiver.answer = () => ({ ...FIX, accuracy: 50 });
@@ -165,7 +165,7 @@ it.each([
   },
 );
 
-it('whoever stays indoors keeps the position from the door, though the device is asked again', async () => {
+it('keeps the last exact position indoors, despite rough or failed updates', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   keep(20, 5);
   locationReceiver.answer = () => ({ ...FIX, accuracy: 900 });
@@ -178,7 +178,7 @@ it('whoever stays indoors keeps the position from the door, though the device is
   vi.restoreAllMocks();
 });
 
-it('the position from the door is exact for a minute, however often a radio mast answers meanwhile', async () => {
+it('treats the last exact position as exact for a minute, despite rough updates', async () => {
   keep(5, 0);
   locationReceiver.answer = () => ({ ...FIX, accuracy: 800 });
   const reaches = [];
@@ -189,7 +189,7 @@ it('the position from the door is exact for a minute, however often a radio mast
   expect(reaches).toEqual([undefined, undefined, 1_600]);
 });
 
-it('the position that was kept indoors gives way to the next door, however exact it was', async () => {
+it('replaces a position kept indoors with the next exact one, even if less accurate', async () => {
   keep(5, 5);
   locationReceiver.answer = () => ({ ...FIX, accuracy: 800 });
   expect(await location.getUserLocation(true)).toMatchObject({ accuracy: 5 });
@@ -201,13 +201,13 @@ it('the position that was kept indoors gives way to the next door, however exact
 it.each([
   ['still that door two minutes later', 2, 5],
   ['perhaps the next village after five', 5, 1_200],
-])('a radio mast that puts the phone far from the last door means %s', async (_, minutesAgo, accuracy) => {
+])('a rough position far from the last known door means %s', async (_, minutesAgo, accuracy) => {
   keep(5, minutesAgo);
   locationReceiver.answer = () => ({ ...FIX, latitude: FIX.latitude + 0.015, accuracy: 1_200 });
   expect(await location.getPresentLocation()).toMatchObject({ accuracy });
 });
 
-it('who asks too early at the next door is told where it is when asking again', async () => {
+it('returns the new exact position when asked again after a rough one', async () => {
   keep(5, 5);
   locationReceiver.answer = () => ({ ...FIX, accuracy: 800 });
   expect(await location.getPresentLocation()).toMatchObject({ accuracy: 5 });
@@ -215,7 +215,7 @@ it('who asks too early at the next door is told where it is when asking again', 
   expect(await location.getPresentLocation()).toMatchObject({ accuracy: 30 });
 });
 
-it('gives a silent device up', async () => {
+it("uses the fallback position when the device doesn't answer in time", async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   locationReceiver.answer = () => new Promise(() => undefined);
   const answer = location.getUserLocation();

@@ -12,11 +12,11 @@ import { distanceOf, reachOf } from './spots';
 export interface UserLocation extends Coordinates {
   /** Metres; absent when the device did not say. */
   accuracy?: number;
-  /** Of a position older than a minute, perhaps of the customer before: how many metres away the phone may be by now. */
+  /** For a position older than a minute: how many metres away the phone may be by now. */
   reach?: number;
-  /** No position could be had: this is a fixed point of the sales area. */
+  /** No position was available: this is a fixed point in the sales area. */
   isFallback?: boolean;
-  /** When it was kept, on positions read from the cache. */
+  /** When the position was cached; only set on positions from the cache. */
   timestamp?: number;
 }
 
@@ -27,26 +27,26 @@ const FALLBACK: UserLocation = { latitude: 39.4704, longitude: 75.9891, isFallba
 const ORDINARY_FIX = { timeout: 12_000, enableHighAccuracy: true, minAccuracy: 0, forceRefresh: false };
 const FORCED_FIX = { timeout: 12_000, enableHighAccuracy: true, minAccuracy: 20, forceRefresh: true };
 const PRECISE_FIX = { timeout: 15_000, enableHighAccuracy: true, minAccuracy: 50, forceRefresh: true };
-/** The device ends a request by itself; this is for one that does not. */
+/** The device should end a request by itself; after this extra time the app gives up on it. */
 const OVERDUE_MS = 4_000;
 
 const FRESH_FIX_MS = 600_000;
 const FRESH_FALLBACK_MS = 60_000;
-/** Nobody drives to the next customer in so short a time. */
+/** Age up to which a position is current: nobody drives to the next customer in so short a time. */
 const PRESENT_MS = 60_000;
-/** The farthest that anybody drives while a position is kept. */
+/** The farthest that a user drives before a cached position expires. */
 const DRIVEN_METRES = 10_000;
-/** Nobody is inside at the next customer in so short a time. */
+/** In so short a time, nobody has driven to the next customer and gone inside. */
 const BEHIND_DOOR_MS = 180_000;
-/** Later, whom a radio mast puts farther from the last door is no longer behind it. */
+/** After that time, a user whom a cell tower locates farther than this from the last position has left it. */
 const NEAR_METRES = 1_000;
-/** After a failure the device is left in peace for so long. */
+/** Pause after a failure before the device is asked again. */
 const QUIET_MS = 60_000;
-/** A fix more than twice as exact is kept for so long against a new one. */
+/** How long a cached position is kept when the new one is less than half as accurate. */
 const BETTER_FIX_KEPT_MS = 120_000;
 const ACCURATE_METRES = 100;
 
-/** Soon over: indoors, the known position has to do. */
+/** Short timeout: indoors, the known position has to do. */
 const PRESENT_FIX = { ...ORDINARY_FIX, timeout: 5_000, minAccuracy: ACCURATE_METRES };
 
 const FIRST_ATTEMPT_AFTER_MS = 500;
@@ -62,12 +62,12 @@ const RATIONALE = {
 
 let lastFallbackAt = 0;
 let listeners: LocationListener[] = [];
-/** Null until it has been asked in this process. */
+/** Null until the user has been asked since the app's start. */
 let permitted: boolean | null = null;
-/** What the phone said of it at a refusal. */
+/** The phone's permission status when the user refused. */
 let allowedAtRefusal = false;
 
-/** Near 0° there are no customers, only devices without a fix. */
+/** Coordinates near 0° come from devices without a fix; no customer is there. */
 const isPosition = (value: unknown): value is UserLocation => {
   const { latitude, longitude } = (value ?? {}) as Partial<Coordinates>;
   return Math.abs(latitude ?? 0) > 0.1 && Math.abs(longitude ?? 0) > 0.1;
@@ -80,8 +80,8 @@ const cache = jsonEntry<UserLocation | null>('user_location_gcj02', {
 });
 
 /**
- * Never fails: what stands in for a missing position is marked `isFallback`. The listener also hears a more exact
- * fix that arrives after the answer. With `force` the device is asked for a fresh one.
+ * Returns the phone's position. Never fails: without one, it returns a default marked `isFallback`. A listener
+ * also gets a more accurate position that arrives later. With `force`, the device is asked for a new one.
  */
 export function getUserLocation(force = false, listener?: LocationListener): Promise<UserLocation> {
   if (listener) listeners.push(listener);
@@ -96,17 +96,17 @@ const sharedLocation = sharedRun(() =>
   }),
 );
 
-/** Whether a position was found so short a time ago, and by more than a radio mast. */
+/** Tells whether a position is younger than `ms` and more accurate than a cell tower's. */
 export const isFreshFix = ({ timestamp = Date.now(), accuracy = 0 }: UserLocation, ms: number): boolean =>
   Date.now() - timestamp < ms && accuracy <= ACCURATE_METRES;
 
 /**
- * For what is kept of this place: a position from ten minutes ago may be that of the customer before, and the first that
- * the phone finds that of a radio mast.
+ * Returns a position to store for the place where the user is now. Asks the device again if the known position
+ * may be that of the previous customer, or comes from a cell tower.
  */
 export async function getPresentLocation(listener?: LocationListener): Promise<UserLocation> {
   const known = await getUserLocation(false, listener);
-  // Where a radio mast has only confirmed the door before, the satellites may be there by now.
+  // If a cell tower has only confirmed the previous position, the satellites may have a new one by now.
   const isPresent = known.isFallback || (!known.reach && isFreshFix(known, PRESENT_MS));
   const fix = isPresent ? null : await fixFromDevice(PRESENT_FIX);
   return fix ? announce(fix) : known;
@@ -115,7 +115,7 @@ export async function getPresentLocation(listener?: LocationListener): Promise<U
 /** Offered to features; none calls it. */
 export const getCurrentLocation = (listener?: LocationListener) => getUserLocation(true, listener);
 
-/** For a button "locate again": asks for the permission once more, and keeps what is known, for use indoors. */
+/** For a "locate again" button: asks for the permission again. Keeps the cached position for use indoors. */
 export async function refreshLocation(listener?: LocationListener): Promise<UserLocation> {
   lastFallbackAt = 0;
   await ensureLocationPermission(true);
@@ -126,8 +126,8 @@ export async function refreshLocation(listener?: LocationListener): Promise<User
 export const clearLocationCache = (): Promise<void> => cache.remove().catch(() => undefined);
 
 /**
- * Asks once in the life of the process; later callers get that answer unless they force the question, or the user has
- * changed it in the phone's settings.
+ * Asks for the permission once after each start of the app. Later calls return that answer, unless `force` is
+ * set or the user has changed it in the phone's settings.
  */
 export async function ensureLocationPermission(force = false): Promise<boolean> {
   if (force || permitted === null) return askPermission();
@@ -135,7 +135,7 @@ export async function ensureLocationPermission(force = false): Promise<boolean> 
   return isChanged ? askPermission() : permitted;
 }
 
-/** Also for an approximate position, which is not enough here. */
+/** Also true for approximate positions only, which aren't enough here. */
 const isAllowed = () => checkPermission('location').catch(() => false);
 
 export const isLocationPermissionDenied = (): boolean => permitted === false;
@@ -185,7 +185,7 @@ async function fixFromDevice(request: FixRequest): Promise<UserLocation | null> 
   }
 }
 
-/** Goes on after the answer, without any dialog; whoever listens hears what it finds. */
+/** Looks for a more accurate position in the background, without dialogs, and passes it to the listeners. */
 async function tryPrecisePosition(attempts: number): Promise<void> {
   for (let attempt = 1; attempt <= attempts; attempt++) {
     await delay(attempt === 1 ? FIRST_ATTEMPT_AFTER_MS : NEXT_ATTEMPT_AFTER_MS);
@@ -211,15 +211,18 @@ async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
   return { ...wgs84ToGcj02(answer.longitude, answer.latitude), accuracy: answer.accuracy, isFallback: false };
 }
 
-/** Indoors the phone may hear a radio mast alone: then the last door is the better place, while the user is behind it. */
+/**
+ * Tells whether the last exact position is better than the new one. Indoors the phone may only get the position
+ * of a cell tower; then the user is probably still behind the door that was located last.
+ */
 function isBehind(door: UserLocation | null, { accuracy = 0, ...mast }: UserLocation): door is UserLocation {
   if (!door || door.isFallback || accuracy <= Math.max(ACCURATE_METRES, door.accuracy ?? 0)) return false;
   const metres = distanceOf(mast, door);
-  // In the country a radio mast reaches as far as the next village: the user may have driven there.
+  // In the country a cell tower covers the next village too: the user may have driven there.
   return metres <= reachOf(accuracy) && (metres <= NEAR_METRES || isFreshFix(door, BEHIND_DOOR_MS));
 }
 
-/** A door of this minute stays exact. From an earlier one the user is as far as the radio mast allows. */
+/** Keeps a position from the last minute as it is. An older one may be off by as much as the tower allows. */
 const doorNear = (mast: UserLocation, door: UserLocation): UserLocation =>
   door.reach ? { ...door, reach: reachOf(mast.accuracy) + distanceOf(mast, door) } : door;
 
@@ -228,7 +231,7 @@ async function announce(found: UserLocation): Promise<UserLocation> {
   const location = isBehind(known, found) ? doorNear(found, known) : found;
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
-  // With a new time, the door of this minute would still be exact at the next customer.
+  // Not saved again if unchanged: a new timestamp would make it look current at the next customer.
   if (location !== known) await saveToCache(location);
   return location;
 }
@@ -244,7 +247,7 @@ function tell(location: UserLocation): void {
     try {
       listener(location);
     } catch {
-      // the others still hear it
+      // the other listeners are still called
     }
   }
 }
@@ -252,7 +255,7 @@ function tell(location: UserLocation): void {
 async function freshCache(): Promise<UserLocation | null> {
   const cached = await cache.read();
   if (!cached) return null;
-  // Without a time it comes from an earlier version, which kept real positions only. It may be of any day.
+  // Without a timestamp it comes from an earlier version, which cached only real positions. It may be very old.
   if (cached.timestamp === undefined) return { ...cached, isFallback: false, reach: DRIVEN_METRES };
   const age = Date.now() - cached.timestamp;
   if (age >= (cached.isFallback ? FRESH_FALLBACK_MS : FRESH_FIX_MS)) return null;

@@ -3,7 +3,7 @@ function degrees(value: unknown): number {
   return Number.isFinite(number) ? number : 0;
 }
 
-/** Of coordinates as records and messages hold them, numbers or texts. With a 0, or what is no number, there is none. */
+/** Converts stored coordinates, numbers or numeric strings, to a position; null if one is 0 or not a number. */
 export function positionOf(latitude: unknown, longitude: unknown): { lat: number; lng: number } | null {
   const [lat, lng] = [degrees(latitude), degrees(longitude)];
   return lat && lng ? { lat, lng } : null;

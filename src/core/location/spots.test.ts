@@ -19,6 +19,6 @@ it.each([
   ['later', 'a mast and a house that it reaches', mast(0), house(1_000)],
   ['earlier', 'a mast and the middle of a long street', mast(0), street(1_000)],
   ['earlier', 'a pin and the middle of its street', pin(0), street(1_000)],
-])('the %s of %s counts', (which, _, earlier, later) => {
+])('uses the %s position: %s', (which, _, earlier, later) => {
   expect(closer(earlier, later)).toBe(which === 'earlier' ? earlier : later);
 });

@@ -3,35 +3,38 @@ import type { Coordinates } from './gcj02';
 import { positionOf } from './positionOf';
 
 /**
- * Where a customer is, is told by the phone, the map platform, a pin and what is stored. Each may be wrong by some metres,
- * and `closer` is the one rule that weighs them.
+ * A customer's position may come from the phone, the map platform, a pin or the stored record, each with an
+ * error of some metres. Only this module decides which of them counts.
  */
 
-/** A position; the truth lies within `reach` metres of it. */
+/** A position and its possible error in metres. */
 export interface Spot extends Coordinates {
   reach: number;
 }
 
-/** Of a house that the map platform knows. */
+/** Possible error of a house's position on the map platform. */
 export const HOUSE_METRES = 100;
 
-/** One phone in three is farther from its radio mast's position than the accuracy says, hardly any twice as far. */
+/**
+ * Returns the possible error in metres of a position with this accuracy. One phone in three is farther from its
+ * cell tower position than the accuracy says, hardly any twice as far.
+ */
 export const reachOf = (accuracy = HOUSE_METRES): number =>
   accuracy > HOUSE_METRES ? 2 * accuracy : accuracy;
 
-/** Indoors a phone may know its radio mast alone, or the last door. */
+/** Indoors a phone may only get the position of its cell tower, or keep the previous one. */
 export const isRough = ({ reach }: Spot): boolean => reach > HOUSE_METRES;
 
 interface Place {
   latitude?: unknown;
   longitude?: unknown;
-  /** Metres, as a phone tells them. */
+  /** Accuracy in metres, as reported by the phone. */
   accuracy?: number;
-  /** Null for what is stored: nobody knows any more how that was found, and it counts as a house. */
+  /** Null for a stored position: nobody knows how it was found, and it counts as that of a house. */
   reach?: number | null;
 }
 
-/** Null for what lies nowhere yet. */
+/** Returns null for a record without a position. */
 export function spotIn({ latitude, longitude, accuracy, reach }: Place): Spot | null {
   const position = positionOf(latitude, longitude);
   return position && { latitude: position.lat, longitude: position.lng, reach: reach ?? reachOf(accuracy) };
@@ -40,7 +43,7 @@ export function spotIn({ latitude, longitude, accuracy, reach }: Place): Spot | 
 export const distanceOf = (one: Coordinates, other: Coordinates): number =>
   calculateDistance({ lat: one.latitude, lng: one.longitude }, { lat: other.latitude, lng: other.longitude });
 
-/** Of two spots that tell of one place, the more exact one while both can be right, else the later. */
+/** Returns the more exact of two positions of the same place if both can be right, else the later one. */
 export function closer(earlier: Spot | null, later: Spot | null): Spot | null {
   if (!earlier || !later) return earlier ?? later;
   const canBothBeRight = distanceOf(earlier, later) <= earlier.reach + later.reach;

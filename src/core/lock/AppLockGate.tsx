@@ -13,7 +13,7 @@ import { Button } from '@/ui/controls/Button';
 
 import { type LockCard, LockKeeper } from './lockKeeper';
 
-/** Covers the app until whoever holds the phone has shown to be its user; mounted once, last in the root layout. */
+/** Covers the app until the user has verified their identity. Mounted once, last in the root layout. */
 export function AppLockGate() {
   const router = useSafeRouter();
   const [keeper] = useState(() => new LockKeeper());
@@ -28,7 +28,7 @@ export function AppLockGate() {
   }, [isLocked]);
 
   return (
-    // A window of its own: what lies beneath can be neither read out nor reached with the keys of a keyboard.
+    // A modal, so that the content beneath can't be reached by screen readers or a keyboard.
     <Modal
       visible={isLocked}
       animationType="fade"

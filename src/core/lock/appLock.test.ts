@@ -27,7 +27,7 @@ beforeEach(async () => {
 });
 
 describe('the administrator’s setting', () => {
-  it('is asked for when it is older than five minutes or forced, and kept for a dead line', async () => {
+  it("is cached, refreshed on demand, and kept when the backend doesn't answer", async () => {
     company.setSetting('app_lock_timeout', 30);
     const fetched = { enabled: true, timeoutMinutes: 30, requireOnOpen: false, authoritative: true };
     cache({ enabled: false }, 4);
@@ -57,7 +57,7 @@ describe('the administrator’s setting', () => {
   });
 });
 
-describe('what counts on the phone', () => {
+describe('the lock in effect on the phone', () => {
   it.each([
     [
       'forced',
@@ -78,7 +78,7 @@ describe('what counts on the phone', () => {
     expect(await resolveEffectiveLock()).toMatchObject(lock);
   });
 
-  it('the user’s time-out holds, an unknown one does not; a forced lock resets the user’s own switch', async () => {
+  it("accepts only the offered time-outs, and a forced lock resets the user's own switch", async () => {
     await setUserLockEnabled(true);
     await setUserLockTimeout(15);
     cache({ enabled: false }, 1);
@@ -109,7 +109,7 @@ describe('the lock screen', () => {
   const isLockedAs = (card: Partial<LockCard>) =>
     eventually(() => expect(keeper.current()).toMatchObject({ isLocked: true, ...card }));
   const isOpen = () => eventually(() => expect(keeper.current().isLocked).toBe(false));
-  /** Long enough for a lock that ought not to come. */
+  /** Waits long enough for an unwanted lock to appear. */
   const settled = () => new Promise((resolve) => setTimeout(resolve, 60));
   const away = async (ms: number) => {
     setAppState('background');
@@ -119,7 +119,7 @@ describe('the lock screen', () => {
   };
   const prompts = () => sensor.prompts.length;
 
-  it('covers a cold start at once by an old setting, without a line, until the finger is accepted', async () => {
+  it('covers the app at startup by the cached setting, until a fingerprint is accepted', async () => {
     cache({ enabled: true }, 60 * 24 * 30);
     const release = company.faults.hold('GET /settings');
     sensor.passes = false;
@@ -139,7 +139,7 @@ describe('the lock screen', () => {
     release();
   });
 
-  it('comes after the time-out, not before, and asks once for one absence', async () => {
+  it('appears only after the time-out, and asks once per absence', async () => {
     cache({ enabled: false }, 1);
     start();
     await settled();
@@ -154,7 +154,7 @@ describe('the lock screen', () => {
     expect(prompts()).toBe(1);
   });
 
-  it('takes no trip for an absence that the app itself began, unless it lasts', async () => {
+  it('ignores absences that the app itself caused, unless they reach the time-out', async () => {
     company.setSetting('app_lock_require_on_open', true);
     cache({ enabled: true, requireOnOpen: true }, 1);
     sensor.passes = false;
@@ -176,7 +176,7 @@ describe('the lock screen', () => {
     company.setSetting('app_lock_require_on_open', false);
   });
 
-  it('can be asked again when the question was dropped as its user left, and takes a late answer', async () => {
+  it('can repeat a prompt that was dropped when the user left, and accepts a late answer', async () => {
     cache({ enabled: true }, 1);
     let answer = (_passes: boolean) => {};
     sensor.passes = new Promise((resolve) => (answer = resolve));
@@ -207,7 +207,7 @@ describe('the lock screen', () => {
     ['no finger is enrolled', () => void (sensor.enrolled = false)],
     ['nobody is signed in', clearNetSession],
     ['the user does not want it offline', goOffline],
-  ])('stays away, and goes, when %s', async (_reason, change) => {
+  ])('disappears and stays away when %s', async (_reason, change) => {
     cache({ enabled: true }, 1);
     sensor.passes = false;
     start();
@@ -219,7 +219,7 @@ describe('the lock screen', () => {
     expect(keeper.current().isLocked).toBe(false);
   });
 
-  it('can be asked for, and left by signing out', async () => {
+  it('can be opened on request, and left by signing out', async () => {
     cache({ enabled: false }, 1);
     sensor.passes = false;
     start();

@@ -5,28 +5,28 @@ import { offlineSignIn } from '@/core/session/signedIn';
 import { biometrics } from '@/platform/biometrics';
 import { keyValue } from '@/platform/keyValue';
 
-/** Minutes in the background after which the app may ask for a finger or face. */
+/** Selectable times in the background, in minutes, after which the app locks. */
 export const APP_LOCK_TIMEOUTS = [5, 10, 30] as const;
 export type AppLockTimeout = (typeof APP_LOCK_TIMEOUTS)[number];
 
-/** What the administrator has set. */
+/** The administrator's settings. */
 export interface AppLockConfig {
   enabled: boolean;
   timeoutMinutes: AppLockTimeout;
-  /** Every return from the background demands the check. */
+  /** The app locks at every return from the background. */
   requireOnOpen: boolean;
-  /** It came from the backend, now or earlier; else it is the built-in default. */
+  /** The settings come from the backend, now or earlier; false for the built-in defaults. */
   authoritative: boolean;
 }
 
-/** What counts on this phone. */
+/** The lock settings in effect on this phone. */
 export interface EffectiveLock {
   active: boolean;
   /** Switched on by the administrator: the user cannot switch it off. */
   forced: boolean;
   timeoutMinutes: AppLockTimeout;
   requireOnOpen: boolean;
-  /** The administrator has switched it off: the user may still want it. */
+  /** The administrator has switched the lock off; the user may still switch it on. */
   adminOff: boolean;
 }
 
@@ -40,7 +40,7 @@ const USER_TIMEOUT_KEY = 'app_lock_user_timeout';
 const FRESH_MS = 300_000;
 
 const readSafely = (key: string): Promise<string | null> => keyValue.get(key).catch(() => null);
-/** Answers whether it was stored. */
+/** Returns whether the value was stored. */
 const writeSafely = (key: string, value: string): Promise<boolean> =>
   keyValue.set(key, value).then(
     () => true,
@@ -84,22 +84,22 @@ async function askBackend(): Promise<AppLockConfig | null> {
   return config;
 }
 
-/** The administrator's setting, at most five minutes old where the backend can be reached. */
+/** Returns the administrator's settings, at most five minutes old if the backend can be reached. */
 export async function loadAppLockConfig(force = false): Promise<AppLockConfig> {
   const cached = await cachedConfig();
   if (cached && !force && (await isCacheFresh())) return cached;
   return (await askBackend()) ?? cached ?? { ...DEFAULT_APP_LOCK, authoritative: false };
 }
 
-/** The next read of the administrator's setting asks the backend. */
+/** Makes the next read of the administrator's settings ask the backend. */
 export const expireAppLockConfig = (): Promise<void> => keyValue.remove(CACHED_AT_KEY).catch(() => undefined);
 
 export const resolveEffectiveLock = async (): Promise<EffectiveLock> =>
   effectiveLockOf(await loadAppLockConfig());
 
 /**
- * For the moment in which the app may have to be covered: the setting as it was last heard of, however long ago. A
- * newer one is asked for meanwhile and counts the next time.
+ * For moments in which the app may have to lock at once: returns the last known settings, however old. Newer
+ * ones are loaded in the background for the next time.
  */
 export async function resolveEffectiveLockAtOnce(): Promise<EffectiveLock> {
   const cached = await cachedConfig();
@@ -113,7 +113,7 @@ async function effectiveLockOf(config: AppLockConfig): Promise<EffectiveLock> {
   const userSwitch = await readSafely(USER_ENABLED_KEY);
   const userTimeout = timeoutFrom(await readSafely(USER_TIMEOUT_KEY));
   if (config.enabled && config.authoritative && !isOffline) {
-    // So that the lock is off once the administrator lifts it.
+    // Otherwise the lock would stay on after the administrator lifts it.
     if (userSwitch && userSwitch !== '0') await setUserLockEnabled(false);
     return {
       active: true,
@@ -141,7 +141,7 @@ export const setUserLockEnabled = (enabled: boolean): Promise<boolean> =>
 export const setUserLockTimeout = (minutes: number): Promise<boolean> =>
   writeSafely(USER_TIMEOUT_KEY, String(minutes));
 
-/** Whether the phone can check a finger or face, and whether one is enrolled. */
+/** Returns whether the phone has a biometric sensor, and whether a fingerprint or face is enrolled. */
 export async function checkBiometric(): Promise<{ supported: boolean; enrolled: boolean }> {
   try {
     const supported = await biometrics.hasHardware();

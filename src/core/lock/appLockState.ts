@@ -1,4 +1,4 @@
-/** Whether the app is locked, for whoever must wait for the user: the lock screen sets it, others only ask and listen. */
+/** Whether the app is locked. Only the lock screen sets it; others read it or wait until it is unlocked. */
 let locked = false;
 const unlockListeners = new Set<() => void>();
 const immediateLockListeners = new Set<() => void>();
@@ -8,7 +8,7 @@ function tell(listeners: ReadonlySet<() => void>): void {
     try {
       listener();
     } catch {
-      // the others still hear it
+      // the other listeners are still called
     }
   }
 }

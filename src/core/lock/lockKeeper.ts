@@ -15,9 +15,9 @@ import {
 } from './appLock';
 import { onImmediateLock, setAppLocked } from './appLockState';
 
-/** The lock card has come up before the phone's own prompt lies over it. */
+/** Lets the lock screen appear before the phone's own prompt covers it. */
 const FIRST_CHECK_AFTER_MS = 260;
-/** The screen beneath has given way to the sign-in before the card lets it be seen. */
+/** Gives the sign-in screen time to replace the current one before the lock screen goes. */
 const SCREEN_CHANGE_MS = 400;
 const MINUTE_MS = 60_000;
 
@@ -27,18 +27,18 @@ type LockReason = 'cold' | 'timeout' | 'manual';
 export interface LockCard {
   isLocked: boolean;
   reason: LockReason;
-  /** How long the app may be left. */
+  /** Time in the background after which the app locks. */
   timeoutMinutes: number;
   isChecking: boolean;
-  /** Why the user is still here. */
+  /** Why the last check failed; empty if it didn't. */
   error: string;
 }
 
-/** Decides when the app is locked and who gets back in. `AppLockGate` draws the card. */
+/** Decides when the app locks and unlocks. `AppLockGate` shows the lock screen. */
 export class LockKeeper extends Watched<LockCard> {
   private isOnDuty = false;
   private leftAt = 0;
-  /** For a question, photo or file of the app's own. */
+  /** The user has left for a permission dialog, the camera or a file picker that the app itself has opened. */
   private hasLeftOnErrand = false;
   private readonly questions = newestLoad();
 
@@ -68,7 +68,7 @@ export class LockKeeper extends Watched<LockCard> {
     };
   }
 
-  /** Asks for the finger or face; one question at a time. */
+  /** Asks for a fingerprint or face, with one prompt at a time. */
   async check(): Promise<void> {
     if (this.current().isChecking) return;
     this.change({ isChecking: true, error: '' });
@@ -78,13 +78,13 @@ export class LockKeeper extends Watched<LockCard> {
     if (hasPassed) this.unlock();
   }
 
-  /** For who cannot pass. */
+  /** Signs out a user who can't pass the check. */
   async signOut(openRoute: (path: string) => void): Promise<void> {
     let route = NETWORK_LOGIN_ROUTE;
     try {
       route = (await clearSessionForLogout(await getAppMode())).nextRoute;
     } catch {
-      // the network sign-in
+      // use the network sign-in
     }
     openRoute(route);
     await delay(SCREEN_CHANGE_MS);
@@ -99,8 +99,9 @@ export class LockKeeper extends Watched<LockCard> {
   }
 
   private async comeBack(): Promise<void> {
-    // Android drops a question that opens while its user leaves. One that lives on covers the button, and its answer
-    // still counts: a PIN that was typed on the phone's own screen may be told of after the return.
+    // Enables the button again, since Android drops a prompt that opens while the user leaves. A prompt that is
+    // still there covers the button, and its result counts: a PIN typed on the phone's own screen may be
+    // reported only after the return.
     this.change({ isChecking: false });
     const { leftAt, hasLeftOnErrand } = this;
     const awayMs = Date.now() - leftAt;
@@ -115,7 +116,7 @@ export class LockKeeper extends Watched<LockCard> {
     if (await canUnlock()) this.lock('manual');
   }
 
-  /** The lock that is on, if it is and could be opened again. */
+  /** Returns the lock settings, or null if the lock is off or couldn't be opened again. */
   private async findLock(): Promise<EffectiveLock | null> {
     const lock = await resolveEffectiveLockAtOnce();
     return lock.active && (await canUnlock()) ? lock : null;
@@ -135,7 +136,7 @@ export class LockKeeper extends Watched<LockCard> {
   }
 }
 
-/** The app never locks on a phone that could not open it again, nor for nobody. */
+/** The app must not lock if nobody is signed in, or if the phone couldn't unlock it. */
 async function canUnlock(): Promise<boolean> {
   const { supported, enrolled } = await checkBiometric();
   return supported && enrolled && (await hasAnySession());

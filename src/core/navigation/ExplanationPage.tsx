@@ -11,7 +11,7 @@ interface ExplanationPageProps {
   hint?: string;
 }
 
-/** In the place of something that the app does not do: it says why. */
+/** Explains why a feature isn't available, in place of its screen. */
 export function ExplanationPage({ icon, title, text, hint }: ExplanationPageProps) {
   const back = useNetBack('/');
   return (

@@ -11,12 +11,12 @@ const TABS: { name: string; title: string; icon: IconName }[] = [
   { name: 'profile', title: '我的', icon: 'user' },
 ];
 
-/** Icon and label; the system's own strip comes below. */
+/** Height of icon and label, without the system's navigation bar below. */
 const BAR_HEIGHT = 58;
 
 const unreadBadge = (count: number) => (count > 99 ? '99+' : count > 0 ? count : undefined);
 
-/** The three tabs of either edition; `unread` counts the messages that wait behind the last one. */
+/** The three tabs of both editions. `unread` is the number of unread messages, shown on the last tab. */
 export function MainTabs({ unread = 0 }: { unread?: number }) {
   const { bottom } = useSafeAreaInsets();
   return (
@@ -31,7 +31,7 @@ export function MainTabs({ unread = 0 }: { unread?: number }) {
             {children}
           </Text>
         ),
-        // The count of a badge.
+        // Affects only the number in the badge.
         tabBarAllowFontScaling: false,
         tabBarStyle: {
           height: BAR_HEIGHT + bottom,

@@ -6,24 +6,27 @@ import { currentAppState, onAppState } from '@/platform/appState';
 import { onBackButton } from '@/platform/backButton';
 import { useScreenFocus } from '@/ui/basics/useScreenFocus';
 
-/** Runs each time the screen comes into view, the first time too; what it returns runs when the screen is left. */
+/**
+ * Runs the effect each time the screen gains focus, also the first time. A function that it returns runs when
+ * the screen loses focus.
+ */
 export function useOnFocus(effect: EffectCallback): void {
   const isFocused = useScreenFocus();
   const run = useEffectEvent(effect);
   useEffect(() => (isFocused ? run() : undefined), [isFocused]);
 }
 
-/** Runs while the screen is in view, when the signal has come back or the backend answers again after a silence. */
+/** While the screen has focus, runs `work` when the phone is online again or the backend answers again. */
 export function useOnNetworkBack(work: () => unknown): void {
   const isFocused = useScreenFocus();
   const run = useEffectEvent(work);
   useEffect(() => (isFocused ? onNetworkBack(() => void run()) : undefined), [isFocused]);
 }
 
-/** How late midnight is noticed by a user who is at work. */
+/** Maximum delay until an open screen notices midnight. */
 const LOOK_EVERY_MS = 60_000;
 
-/** Runs while the screen is in view, once another day has begun: the app stays open overnight, and "今天" with it. */
+/** While the screen has focus, runs `work` once a new day has begun: "今天" may be left from yesterday. */
 export function useOnNewDay(work: () => unknown): void {
   const isFocused = useScreenFocus();
   const run = useEffectEvent(work);
@@ -31,7 +34,7 @@ export function useOnNewDay(work: () => unknown): void {
   useEffect(() => {
     if (!isFocused) return;
     const look = () => {
-      // In the background it waits for the way back: what is shown then is to be new.
+      // In the background, waits until the user returns, who then sees fresh data.
       if (currentAppState() !== 'active' || day.current === todayKey()) return;
       day.current = todayKey();
       void run();
@@ -47,7 +50,7 @@ export function useOnNewDay(work: () => unknown): void {
   }, [isFocused]);
 }
 
-/** While the screen is in view, the back button does this instead of leaving it. Sheets and dialogs hear it first. */
+/** While the screen has focus, handles the back button instead of leaving. Sheets and dialogs come first. */
 export function useBackButton(onBack: () => unknown, isActive = true): void {
   const isFocused = useScreenFocus();
   const press = useEffectEvent(onBack);

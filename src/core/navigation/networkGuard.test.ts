@@ -22,13 +22,13 @@ it.each<[string, NetUser | null, boolean, string, string | null]>([
   ['an administrator without name', user('admin', null), false, '/network', null],
   ['a password to change', user('user', null), true, '/network/realname', '/network/change-password'],
   ['a password being changed', user('user', '王磊'), true, '/network/change-password', null],
-])('%s', async (_case, stored, mustChange, path, detour) => {
+])('chooses the right screen for %s', async (_case, stored, mustChange, path, detour) => {
   await saveNetSession('access', 'refresh', stored);
   await setForceChangePassword(mustChange);
   expect(await networkDetour(path)).toBe(detour);
 });
 
-it('sends who is not signed in to the sign-in, whatever else is stored', async () => {
+it('redirects to the sign-in when nobody is signed in, whatever else is stored', async () => {
   await setForceChangePassword(true);
   expect(await networkDetour('/network/change-password')).toBe('/network-login');
 });

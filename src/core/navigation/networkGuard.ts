@@ -5,7 +5,7 @@ import { isAdministrator } from '@/core/session/roles';
 const PASSWORD_ROUTE = '/network/change-password';
 const NAME_ROUTE = '/network/realname';
 
-/** Where the user has to go before the given path of the network stack may be shown; null when it may be. */
+/** Returns the route that the user has to visit before a page of the network edition may be shown, or null. */
 export async function networkDetour(path: string): Promise<string | null> {
   try {
     if (!(await isNetLoggedIn())) return '/network-login';

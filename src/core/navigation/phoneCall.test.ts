@@ -18,9 +18,9 @@ it.each([
   ['13800138000 8001', '13800138000 8001'],
   ['2822222/3', '2822222'],
   ['139****9000、0998-2822222', '0998-2822222'],
-])('%j holds %s', (text, numbers) => expect(numbersIn(text).join('|')).toBe(numbers));
+])('finds in %j the numbers %s', (text, numbers) => expect(numbersIn(text).join('|')).toBe(numbers));
 
-it('dials the number that is chosen, and none when the user gives up', async () => {
+it('dials the chosen number, and none when the user cancels', async () => {
   let press = '0998-2550112';
   registerDialogListener(({ title, buttons }) => {
     expect(title).toBe('选择号码');

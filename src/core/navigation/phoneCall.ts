@@ -6,7 +6,10 @@ const bare = (number: string): string => number.replace(/[\s\-()]/g, '');
 /** A mobile number, a landline with or without its area code, or a service number. */
 const WHOLE = /^(?:(?:\+?86)?1[3-9]\d{9}|(?:0|\+86)\d{2,3}[2-9]\d{6,7}|[2-9]\d{6,7}|[48]00\d{7})$/;
 
-/** Blanks stand within numbers and between them: they part only what is whole on both sides. */
+/**
+ * Splits numbers at spaces. Numbers contain spaces too, so it only splits where all parts are complete numbers;
+ * null if that is impossible.
+ */
 function partedAtBlanks(pieces: readonly string[]): string[] | null {
   for (let end = pieces.length; end > 0; end--) {
     const first = pieces.slice(0, end).join(' ');
@@ -19,11 +22,11 @@ function partedAtBlanks(pieces: readonly string[]): string[] | null {
 
 /** Fewer digits are a house number, an extension or a slip. */
 const SHORTEST = 3;
-/** Registries hide digits of many numbers ("0998-282****"): nobody can be called by them. */
+/** Company registries mask digits of many numbers ("0998-282****"), which can't be dialled. */
 const isHidden = (text: string) => text.includes('**');
 const isNumber = (text: string) => text.replace(/\D/g, '').length >= SHORTEST && !isHidden(text);
 
-/** The telephone numbers that a field holds, as they were written, each once. */
+/** Returns the phone numbers in a field as they were written, without duplicates. */
 export function numbersIn(text: string): string[] {
   const numbers = text
     .split(/[,，、;；/\r\n]/)
@@ -32,7 +35,7 @@ export function numbersIn(text: string): string[] {
   return [...new Map(numbers.map((number) => [bare(number), number])).values()];
 }
 
-/** Shows the number in the phone's dialler; of several the one that the user chooses. */
+/** Opens the number in the phone's dialler. If there are several, the user chooses one. */
 export async function makePhoneCall(text: string | null | undefined): Promise<void> {
   if (!text) return;
   const numbers = numbersIn(text);
@@ -41,7 +44,7 @@ export async function makePhoneCall(text: string | null | undefined): Promise<vo
   if (number) await openLink(`tel:${bare(number)}`);
 }
 
-/** Null when the user gives up. */
+/** Resolves to null when the user cancels. */
 const chosenOf = (numbers: readonly string[]): Promise<string | null> =>
   new Promise((resolve) => {
     const giveUp = () => resolve(null);

@@ -2,22 +2,22 @@ import { describe, expect, it, vi } from 'vitest';
 
 import { backRoute, pathWithParams, readRouteParams } from './routeParams';
 
-/** What a router makes of the path: its query pairs as texts. */
+/** Returns the path's query parameters as strings, like the router. */
 const opened = (path: string, params: object = {}) =>
   readRouteParams(Object.fromEntries(new URL(pathWithParams(path, params), 'http://app').searchParams));
 
-describe('parameters of a screen', () => {
-  it('arrive with their types and texts', () => {
+describe('screen parameters', () => {
+  it('keep their types and special characters', () => {
     const params = { id: 42, name: '喀什某某酒店 & "朋友"+?', draft: false, list: [{ 电话: null }] };
     expect(opened('/customer-detail', params)).toEqual(params);
   });
 
-  it('are those of the path when none were packed, and only the packed ones otherwise', () => {
+  it('come from the path only when none are passed explicitly', () => {
     expect(opened('/network/users?from=/network/account')).toEqual({ from: '/network/account' });
     expect(opened('/network/users?from=/network/account', { id: 7 })).toEqual({ id: 7 });
   });
 
-  it('are those of the path when the packed text is broken or nothing could be packed', () => {
+  it("fall back to the path when those passed can't be encoded or decoded", () => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => undefined);
     for (const broken of ['%%%', 'e30x', 'bnVsbA==', 'WzFd']) {
       expect(readRouteParams({ __safeRouterPayload__: broken, id: '7' })).toEqual({ id: '7' });
@@ -38,6 +38,6 @@ it.each([
   ['/', '/default'],
   ['', '/default'],
   [undefined, '/default'],
-])('a way back from %j leads to %s', (from, route) => {
+])('the return path %j leads to %s', (from, route) => {
   expect(backRoute(from, '/default')).toBe(route);
 });

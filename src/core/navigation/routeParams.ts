@@ -1,9 +1,9 @@
 import { base64ToText, textToBase64 } from '@/platform/base64';
 
-/** The one route parameter in which a screen's parameters travel, so that every value arrives as it was sent. */
+/** Route parameter that carries all parameters of a screen as JSON, so that values keep their types. */
 const PACKED = '__safeRouterPayload__';
 
-/** A path of the app without query, dots or scheme: where a way back may lead. */
+/** A path within the app, without query, dots or scheme. Only such a path is accepted as a way back. */
 const PLAIN_PATH = /^\/[A-Za-z0-9\-_/]+$/;
 
 type RouteParams = Record<string, unknown>;
@@ -23,7 +23,7 @@ function pack(params: object): string {
 function unpack(packed: unknown): RouteParams | null {
   if (typeof packed !== 'string' || packed === '') return null;
   try {
-    // A link from outside is decoded twice, which turns a plus into a blank.
+    // Links from outside the app are decoded twice, which turns a plus into a space.
     const params: unknown = JSON.parse(base64ToText(packed.replaceAll(' ', '+')));
     return typeof params === 'object' && !Array.isArray(params) ? (params as RouteParams | null) : null;
   } catch (error) {
@@ -34,12 +34,12 @@ function unpack(packed: unknown): RouteParams | null {
 
 export const packedParam = (params: object) => ({ [PACKED]: pack(params) });
 
-/** The path as the router takes it, with the parameters packed behind whatever query it has. */
+/** Appends the packed parameters to the path, after any query that it has. */
 export function pathWithParams(path: string, params: object): string {
   return `${path}${path.includes('?') ? '&' : '?'}${PACKED}=${encodeURIComponent(pack(params))}`;
 }
 
-/** What a screen sees: the packed parameters if there are any, else the plain ones of the path's query. */
+/** Returns the packed parameters if there are any, else the plain ones of the query. */
 export function readRouteParams({ [PACKED]: packed, ...plain }: RouteParams): RouteParams {
   const params = unpack(packed);
   return params && Object.keys(params).length > 0 ? params : plain;

@@ -10,10 +10,10 @@ import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'rea
 
 import { backRoute, packedParam, pathWithParams, readRouteParams } from './routeParams';
 
-/** These take the place of all screens: no way back leads to what whoever signed out has left open. */
+/** These replace all open screens, so that going back can't show what the previous user has left open. */
 const SIGN_IN_SCREENS = ['login', 'offline-login', 'network-login'];
 
-/** The router whose `push`, `replace`, `navigate` and `setParams` carry any values to a screen as they are. */
+/** Returns the router. Its `push`, `replace`, `navigate` and `setParams` accept any JSON as parameters. */
 export function useSafeRouter() {
   const router = useRouter();
   const navigation = useNavigationContainerRef();
@@ -45,19 +45,19 @@ export function useSafeRouter() {
 export type SafeRouter = ReturnType<typeof useSafeRouter>;
 
 /**
- * The parameters that the screen was opened with. Any may be missing: a screen can be opened by its path alone.
- * The same object comes back until the route's parameters change.
+ * Returns the parameters that the screen was opened with. Any may be missing, since a screen can be opened by
+ * its path alone. Returns the same object until they change.
  */
 export function useSafeSearchParams<Params extends object = Record<string, unknown>>(): Partial<Params> {
   const route = JSON.stringify(useLocalSearchParams());
-  // By hand: the router makes a new object at every redraw, and the compiler can't tell that the text outlives it.
+  // Memoized by hand: the router returns a new object at each render, and React Compiler can't see it is equal.
   return useMemo(
     () => readRouteParams(JSON.parse(route) as Record<string, unknown>) as Partial<Params>,
     [route],
   );
 }
 
-/** For a screen that still holds something when the sign-in takes its place: nobody is asked then. */
+/** Calls `keep` when a sign-in screen replaces this one, to save unfinished input without asking the user. */
 export function useSignInTakeover(keep: () => void): void {
   const navigation = useNavigation();
   const keepNow = useEffectEvent(keep);
@@ -71,7 +71,7 @@ export function useSignInTakeover(keep: () => void): void {
   );
 }
 
-/** The way back of a screen that may have been opened by its path: then it leads to `from`, else to the default. */
+/** Returns a function that goes back. Without a previous screen, it opens `from` or the default route. */
 export function useNetBack(defaultRoute = '/network/profile'): () => void {
   const router = useSafeRouter();
   const { from } = useLocalSearchParams();

@@ -6,13 +6,13 @@ import { useWatched, Watched } from '@/core/lib/Watched';
 import { useOnFocus, useOnNetworkBack } from './focus';
 
 interface LoadState<Data> {
-  /** What was loaded last; it stays when a later load fails. */
+  /** The last loaded data; kept when a later load fails. */
   data: Data | null;
   running: 'load' | 'refresh' | null;
   hasFailed: boolean;
 }
 
-/** It is given what the screen shows so far. */
+/** Loads the data. `shown` is what the screen currently shows. */
 type Load<Data> = (shown: Data | null) => Promise<Data>;
 
 class Loader<Data> extends Watched<LoadState<Data>> {
@@ -25,7 +25,7 @@ class Loader<Data> extends Watched<LoadState<Data>> {
     super({ data: null, running: 'load', hasFailed: false });
   }
 
-  /** Its user has heard of the first failure. */
+  /** Repeats a failed load. The user already knows of the failure, so another one isn't reported. */
   readonly tryAgain = (): void => void (this.current().hasFailed && this.run('load', () => undefined));
 
   async run(running: 'load' | 'refresh', onFailure = this.onFailure): Promise<void> {
@@ -43,8 +43,8 @@ class Loader<Data> extends Watched<LoadState<Data>> {
 }
 
 /**
- * What a screen shows, loaded each time it gains focus, and after a failure when the line is back. Only the load started
- * last counts. The functions given first serve for as long as the screen lives.
+ * Loads a screen's data each time it gains focus, and again after a failure when the phone is back online. Only
+ * the latest load counts. The functions passed first are used as long as the screen exists.
  */
 export function useFocusLoad<Data>(load: Load<Data>, onFailure: (error: unknown) => void) {
   const [loader] = useState(() => new Loader(load, onFailure));

@@ -5,8 +5,8 @@ import { getNetUser, lastNetUser } from './netToken';
 import { userPhone } from './signedIn';
 
 /**
- * Colleagues share phones. What the phone keeps for one of them has the mark `account` and is there for nobody else; what
- * has none, like all that older versions stored, is there for everybody.
+ * Data that the phone keeps for one account, since colleagues may share a phone. Nobody else sees it. Data
+ * without an account, like all that older versions stored, is visible to everyone.
  */
 export interface Owned {
   account?: string;
@@ -16,8 +16,8 @@ export interface Owned {
 export const OFFLINE = 'offline';
 
 /**
- * Who uses the phone now. After the end of a session that is still its user: a customer who stands half entered in the
- * form then becomes their draft, not that of whoever signs in next.
+ * Returns the account that uses the phone. After its session has ended this is still the same one, so that an
+ * unfinished form becomes this user's draft, not that of the next user.
  */
 export async function presentAccount(): Promise<string> {
   if ((await getAppMode()) === 'offline') return OFFLINE;
@@ -30,10 +30,13 @@ export const isOwn =
   (item: Owned | null | undefined): boolean =>
     !item?.account || item.account === present;
 
-/** For wipes, which reach the offline edition from either, and leave to each account what may still wait for the backend. */
+/**
+ * True for items of network accounts. Wipes keep those of other accounts, which may not be uploaded yet, but
+ * always remove those of the offline edition.
+ */
 export const isOfNetworkAccount = ({ account }: Owned): boolean => Boolean(account) && account !== OFFLINE;
 
-/** What the present user may see, and the rest. A list without marks comes back as it is. */
+/** Splits a list into the current account's items and those of others. Items without account are `own`. */
 export async function dividedByAccount<Item extends Owned>(
   list: Item[],
 ): Promise<{ own: Item[]; others: Item[] }> {
@@ -47,14 +50,17 @@ const idOf = (item: unknown) => (item as { id?: unknown } | null)?.id;
 type AccountList<Item> = Pick<JsonEntry<Item[]>, 'read' | 'readStrict' | 'change' | 'write'>;
 
 /**
- * A stored list that all users of the phone share, where each finds and changes only what is theirs. Readers never see the
- * mark, so none goes to another phone with a backup.
+ * A stored list shared by all accounts on the phone, each of which reads and changes only its own items.
+ * Readers never see the `account` field, so backups don't carry it to another phone.
  */
 export function accountList<Item extends object>(entry: JsonEntry<Item[]>): AccountList<Item> {
   type Marked = Item & Owned;
   const withoutMark = ({ account: _, ...item }: Marked) => item as unknown as Item;
   const shown = (own: Marked[]) => own.map((item) => (item?.account ? withoutMark(item) : item));
-  /** An older version's rows stay everybody's: the offline edition would lose them to the first account that writes here. */
+  /**
+   * Adds the account to the items. Those of an older version stay visible to everyone: the offline edition
+   * would otherwise lose them to the first account that writes here.
+   */
   const marked = (own: readonly Item[], account: string, before: readonly Marked[]) => {
     const everybodys = new Set(before.filter((item) => !item?.account).map(idOf));
     return own.map((item) => (everybodys.has(idOf(item)) ? item : { ...item, account }));
@@ -62,7 +68,7 @@ export function accountList<Item extends object>(entry: JsonEntry<Item[]>): Acco
   const change: AccountList<Item>['change'] = async (work) => {
     let after: Item[] = [];
     await entry.change(async (all: Marked[]) => {
-      // Read once: somebody else may sign in while the work goes on.
+      // Read only once, since another user may sign in meanwhile.
       const account = await presentAccount();
       const isMine = isOwn(account);
       const own = shown(all.filter(isMine));

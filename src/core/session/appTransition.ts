@@ -1,6 +1,6 @@
 /**
- * Right after a sign-out or a forced update the user is on the way to a sign-in screen or the installer: for a
- * while the app opens neither the camera nor the update prompt by itself.
+ * After a sign-out or a forced update, the user is about to see a sign-in screen or the installer. For this
+ * time, the app opens neither the camera nor the update prompt by itself.
  */
 const DEFAULT_LENGTH_MS = 90_000;
 const SHORTEST_LENGTH_MS = 1_000;
@@ -30,7 +30,7 @@ export function clearAppTransition(): void {
   endsAt = 0;
 }
 
-/** One automatic opening of the camera waits at a time, in the whole app. */
+/** Remembers the timer that opens the camera, and cancels an earlier one. */
 export function registerCameraOpenTimer(timer: Timer): void {
   cancelCameraOpenTimer();
   cameraOpenTimer = timer;

@@ -11,21 +11,24 @@ const SEARCH_CONFIG_KEY = 'offline_search_config';
 /** "true" or "false": the edition as older versions kept it. The sign-ins still write it. */
 export const olderOfflineFlag = textEntry('isOfflineMode');
 
-/** The active edition. Read at every call, so that a change counts at once; a failing store rejects. */
+/** Reads the active edition from storage each time, so that a change takes effect at once. May reject. */
 export async function getAppMode(): Promise<AppMode> {
   return (await keyValue.get(MODE_KEY)) === 'offline' ? 'offline' : 'network';
 }
 
-/** For callers that must go on when the edition cannot be read. */
+/** Returns the active edition, or `otherwise` if it can't be read. */
 export const getAppModeOr = (otherwise: AppMode): Promise<AppMode> => getAppMode().catch(() => otherwise);
 
-/** What was loaded in the other edition is forgotten. */
+/** Stores the edition and clears everything cached from the other one. */
 export async function setAppMode(mode: AppMode): Promise<void> {
   await keyValue.set(MODE_KEY, mode);
   resetMemoryCaches();
 }
 
-/** Looks at the older flag first, which may outlive a change of edition; never fails. */
+/**
+ * Returns whether the offline edition is active; never fails. The older flag is checked first, and may be left
+ * from before a change of edition.
+ */
 export async function isOfflineMode(): Promise<boolean> {
   try {
     return (await olderOfflineFlag.readStrict()) === 'true' || (await keyValue.get(MODE_KEY)) === 'offline';
@@ -34,7 +37,7 @@ export async function isOfflineMode(): Promise<boolean> {
   }
 }
 
-/** Where the offline edition looks companies up. */
+/** Settings for the company search of the offline edition. */
 export interface OfflineSearchConfig {
   provider: string;
   apiKey: string;

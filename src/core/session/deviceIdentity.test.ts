@@ -5,7 +5,7 @@ import { keyValueFaults } from '@/platform/keyValue/index.node';
 
 import { getDeviceId, getDeviceModel, getDeviceType } from './deviceIdentity';
 
-it('a phone has one id, also for requests that go out together; none is kept by a failing store', async () => {
+it('keeps one device id, even for simultaneous requests, unless storage fails', async () => {
   const [one, other] = await Promise.all([getDeviceId(), getDeviceId()]);
   expect(one).toMatch(/^DEV-\d{13}-[0-9a-z]{8}$/);
   expect([other, await getDeviceId()]).toEqual([one, one]);
@@ -29,7 +29,7 @@ it.each([
   [{ width: 1080, height: 2400, pixelRatio: 3 }, 'acme', 'mobile'],
   [{ width: 2000, height: 1200, pixelRatio: 2 }, 'acme', 'tablet'],
   [{ width: 2000, height: 1200, pixelRatio: 2 }, 'generic/x86', 'emulator'],
-])('a screen of %j with the fingerprint "%s" makes it a device of type %s', (screen, fingerprint, type) => {
+])('a device with the screen %j and the fingerprint "%s" has the type %s', (screen, fingerprint, type) => {
   phone.screen = screen;
   phone.info.fingerprint = fingerprint;
   expect(getDeviceType()).toBe(type);

@@ -24,7 +24,10 @@ const EMULATOR_MARKS = [
 
 type DeviceType = 'emulator' | 'tablet' | 'mobile' | 'unknown';
 
-/** One id for each installation, made at first use; the first requests of a new phone go out together. */
+/**
+ * Returns the id of this installation, created on first use. Shared, because a new phone sends its first
+ * requests at the same time.
+ */
 export const getDeviceId = sharedRun(async (): Promise<string> => {
   const made = makeId('DEV', 8, '-');
   try {

@@ -1,2 +1,2 @@
-/** The phone has no such controls; see `deviceSession.web.ts`. */
+/** Empty on the phone: the controls for browser tests are in `deviceSession.web.ts`. */
 export {};

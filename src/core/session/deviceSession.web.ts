@@ -5,7 +5,7 @@ import { registerDevice } from '@/platform/web/device.web';
 
 import { SESSION } from './netToken';
 
-/** `__device.session`: what the app has stored, so that a test can begin in the middle of its life. */
+/** `__device.session`: reads and writes stored entries, so that a browser test can start with existing data. */
 registerDevice('session', {
   async store({
     entries = {},

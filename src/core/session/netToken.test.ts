@@ -23,13 +23,13 @@ it.each([
   ['bald', 0, false],
   ['  ', 0, false],
   [null, 0, false],
-])('takes %j for the end of the session: %d, expired: %s', async (value, expiry, isExpired) => {
+])("reads the session's expiry %j as %d, expired: %s", async (value, expiry, isExpired) => {
   storedEntries.set('net_session_expires_at', '2000-01-01T00:00:00Z');
   await saveNetSessionExpiry(value);
   expect([await getNetSessionExpiry(), await isNetSessionExpired()]).toEqual([expiry, isExpired]);
 });
 
-it('keeps refresh token and user when only the access token is new, and a session without readable user', async () => {
+it('the session survives a new access token alone and an unreadable user record', async () => {
   await saveNetSession('one', 'refresh', USER);
   await saveNetSession('two', '', null);
   expect([await getNetRefreshToken(), await getNetUser()]).toEqual(['refresh', USER]);
@@ -37,7 +37,7 @@ it('keeps refresh token and user when only the access token is new, and a sessio
   expect([await getNetUser(), await isNetLoggedIn()]).toEqual([null, true]);
 });
 
-it('stores nothing that was loaded for an ended session', async () => {
+it('discards tokens that arrive after the session has ended', async () => {
   await saveNetSession('one', 'refresh', USER);
   const hasEnded = sessionMark();
   const clearing = clearNetSession();

@@ -8,13 +8,13 @@ import { getAppMode } from './connectionMode';
 
 const listeners = new Set<() => void>();
 
-/** Hears each time that somebody has signed in to the network edition, or has come back to it. */
+/** Calls the listener whenever a user has signed in to the network edition or returned to it. */
 export function onNetworkEntered(listener: () => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);
 }
 
-/** To be told once the session and the edition are stored. */
+/** Call this once the session and the edition are stored. */
 export const tellNetworkEntered = (): void => [...listeners].forEach((listener) => listener());
 
 /** The keys of a session's entries. All but the expiry are secrets. */
@@ -25,7 +25,7 @@ const NetSession = {
   expiry: 'net_session_expires_at',
 } as const;
 
-/** Changes of the session run one after the other under this name. */
+/** Name for `inTurn`, so that changes of the session run one after another. */
 export const SESSION = 'net session';
 
 /** The signed-in user of the network edition, as kept on the phone. */
@@ -46,14 +46,17 @@ export interface NetUser {
 
 let lastUser: NetUser | null = null;
 
-/** Whose session has ended. Their telephone number, which stays on the phone, is not every backend's id of them. */
+/**
+ * Returns the user whose session ended last. Their phone number, which stays stored, may not identify them:
+ * some backends use other ids.
+ */
 export const lastNetUser = (): NetUser | null => lastUser;
 
 let sessionsEnded = 0;
 
 /**
- * Taken before something is asked of the backend: the answer tells later whether the session of that moment has
- * ended since. What was loaded for an ended session is not stored.
+ * Returns a function that tells whether the session has ended since. Call it before a request: what was loaded
+ * for an ended session must not be stored.
  */
 export function sessionMark(): () => boolean {
   const mine = sessionsEnded;
@@ -61,8 +64,8 @@ export function sessionMark(): () => boolean {
 }
 
 /**
- * Without refresh token or user the stored ones stay. With `hasEnded` (see `sessionMark`) nothing is stored when
- * that session is over; answers whether it was stored.
+ * Stores a session and returns whether it did. Without a refresh token or user, the stored ones stay. Stores
+ * nothing if `hasEnded` tells that the session is over.
  */
 export function saveNetSession(
   accessToken: string,
@@ -72,7 +75,7 @@ export function saveNetSession(
 ): Promise<boolean> {
   return inTurn(SESSION, async () => {
     if (hasEnded()) return false;
-    // The user first: what still waits for the last one must find somebody else here before it can use this token.
+    // The user first: pending saves of the previous user must never be sent with the new token.
     if (user) await secureSet(NetSession.user, JSON.stringify(user));
     await secureSet(NetSession.accessToken, accessToken);
     if (refreshToken) await secureSet(NetSession.refreshToken, refreshToken);
@@ -85,7 +88,7 @@ export const getNetRefreshToken = async (): Promise<string> =>
   (await secureGet(NetSession.refreshToken)) ?? '';
 export const isNetLoggedIn = async (): Promise<boolean> => (await getNetToken()) !== '';
 
-/** What every job that works with the backend asks before a run. */
+/** Returns whether a user is signed in and the network edition active. Background jobs check this first. */
 export const isNetSessionActive = async (): Promise<boolean> =>
   (await getAppMode()) === 'network' && (await isNetLoggedIn());
 
@@ -103,14 +106,14 @@ export function saveNetUser(user: NetUser, hasEnded: () => boolean = () => false
   });
 }
 
-/** Ends the session: its four entries and everything the backend answered for it. */
+/** Ends the session: removes its four entries and all cached answers of the backend. */
 export function clearNetSession(): Promise<void> {
   sessionsEnded++;
   resetMemoryCaches();
   return inTurn(SESSION, removeEntries);
 }
 
-/** What may be left without an access token. Who signs in at this moment keeps their session. */
+/** Removes the remains of a session without access token. A session that begins at the same moment is kept. */
 export function clearSessionRemains(): Promise<void> {
   return inTurn(SESSION, async () => {
     if (!(await isNetLoggedIn())) await removeEntries();

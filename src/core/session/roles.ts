@@ -27,7 +27,7 @@ export const isSuperAdministrator = oneOf(['super_admin']);
 /** The roles that may see and do everything in the company. */
 export const isAdministrator = oneOf(['super_admin', 'admin']);
 export const mayEditMembers = oneOf(MEMBER_EDITOR_ROLES);
-/** Sees the rights of accounts, and enables or disables them. */
+/** May see the permissions of accounts, and enable or disable them. */
 export const mayManageUsers = oneOf(['super_admin', 'admin', 'team_admin']);
 export const mayReviewRequests = oneOf(['super_admin', 'admin', 'team_owner', 'team_admin']);
 
@@ -39,7 +39,7 @@ export function rolesUpTo(role: unknown): Role[] {
   return ROLES.filter((other) => ROLE_RANK[other] <= rank);
 }
 
-/** A value outside the table is shown as it is, a missing one as `missing`. */
+/** Returns a function that looks up labels. Unknown values stay as they are; absent ones count as `missing`. */
 export const labelsFrom =
   (table: Readonly<Record<string, string>>, missing = '') =>
   (given?: string | null): string => {
@@ -50,7 +50,7 @@ export const labelsFrom =
 export const roleLabel = labelsFrom(ROLE_LABELS);
 export const scopeLabel = labelsFrom({ self: '本人', group: '本组', team: '团队', all: '全部' }, 'self');
 
-/** As they are worded for the account's own user. */
+/** Labels as shown to the account's own user. */
 export const ownRoleLabel = labelsFrom({ ...ROLE_LABELS, super_admin: '超级管理员' }, 'user');
 export const ownScopeLabel = labelsFrom(
   { self: '仅自己', group: '本小组', own_group: '本小组', team: '本团队', all: '全部数据' },
@@ -65,5 +65,5 @@ export const STATUS_LABELS: Record<'own' | 'list' | 'choice', Record<AccountStat
   choice: { enabled: '启用', disabled: '禁用' },
 };
 
-/** Whatever is not enabled is disabled. */
+/** Any unknown status counts as disabled. */
 export const accountStatus = (status: unknown): AccountStatus => (status === 'enabled' ? status : 'disabled');

@@ -1,10 +1,7 @@
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { textEntry } from '@/core/storage/textEntry';
 
-/**
- * Who is signed in, as the sign-ins of both editions leave it on the phone. The network edition's tokens and rights
- * are in `netToken`.
- */
+/** The signed-in user, as stored by both editions. For the network edition's tokens see `netToken`. */
 
 /** The signed-in user's display record, which screens of both editions read. */
 export interface CurrentUser {
@@ -20,7 +17,7 @@ export interface CurrentUser {
   group_name: string | null;
 }
 
-/** As it is read: the profile adds fields, and older versions wrote others. */
+/** The stored record may lack fields or have others, added by the profile or by older versions. */
 export type StoredUser = Partial<CurrentUser> & Record<string, unknown>;
 
 export const currentUser = jsonEntry<StoredUser | null>('currentUser', {
@@ -29,15 +26,15 @@ export const currentUser = jsonEntry<StoredUser | null>('currentUser', {
   unreadableIsEmpty: true,
 });
 
-/** The same as it stands, for whoever tells a damaged record from none. */
+/** The text of the same entry, to tell a damaged record from a missing one. */
 export const currentUserText = textEntry(currentUser.key);
 
 /** Stays after a sign-out, for the next sign-in. */
 export const userPhone = textEntry('userPhone');
 export const userRole = textEntry('userRole');
-/** The name that records are signed with; both sign-ins write it. */
+/** The user's name as written into records. Both sign-ins store it. */
 export const userName = textEntry('offline_username');
-/** The name of a user who never gave one. */
+/** Name for a user who hasn't entered one. */
 export const localUserName = textEntry('local_user_name');
 
 const signedInFlag = textEntry('isLoggedIn');
@@ -47,19 +44,19 @@ export const offlineSignIn = {
   key: signedInFlag.key,
   read: async (): Promise<boolean> => (await signedInFlag.read()) === 'true',
   readStrict: async (): Promise<boolean> => (await signedInFlag.readStrict()) === 'true',
-  /** Also by the "1" of older versions. */
+  /** Also accepts "1", which older versions stored. */
   readLoosely: async (): Promise<boolean> => ['true', '1'].includes(await signedInFlag.read()),
   set: (): Promise<void> => signedInFlag.write('true'),
   remove: signedInFlag.remove,
 };
 
-/** What older versions kept of their user: the JSON text of a record, or a plain name. Nothing writes them now. */
+/** User data from older versions: the JSON text of a record, or a plain name. No longer written. */
 export const userInfo = textEntry('userInfo');
 export const olderUserInfo = textEntry('user_info');
 export const olderAuthToken = textEntry('auth_token');
 export const olderCachedPassword = textEntry('cached_password');
 
-/** The record in such a text; null when it holds none. */
+/** Parses the record in such a text; null if there is none. */
 export function userIn(text: string): StoredUser | null {
   try {
     const user: unknown = JSON.parse(text);

@@ -3,10 +3,10 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from '@/ui/basics/Text';
 import { colors, space } from '@/ui/basics/theme';
 
-/** The agreement's own title, and "一、…" before each section. */
+/** Matches the agreement's title ("《…》") and section headings ("一、…"). */
 const HEADING = /^(《.*》$|[一二三四五六七八九十]+、)/;
 
-/** An agreement by its paragraphs. */
+/** Shows an agreement with its headings and paragraphs. */
 export function AgreementText({ text }: { text: string }) {
   return (
     <View style={styles.paragraphs}>

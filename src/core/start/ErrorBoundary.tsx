@@ -17,7 +17,7 @@ interface State {
   error: Error | null;
 }
 
-/** A screen that fails while it is drawn leaves a message and a way to draw it again. */
+/** Shows an error message and a retry button when a screen fails to render. */
 export class ErrorBoundary extends Component<Props, State> {
   override state: State = { hasError: false, error: null };
 

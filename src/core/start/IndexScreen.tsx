@@ -9,11 +9,11 @@ import { fixed } from '@/ui/basics/theme';
 
 import { decideRoute } from './startRoute';
 
-/** The start image is shown at least this long, and fades in no later than this when it has not reported to be loaded. */
+/** Minimum time for the start image, after which it also fades in if it hasn't reported to be loaded. */
 const START_IMAGE_MS = 900;
 const FADE_MS = 320;
 
-/** The start image belongs to the start of the app: whoever comes here again is only sent on. */
+/** The start image is shown once per app start. A user who returns to this screen is only redirected. */
 let startImageShown = false;
 
 export function IndexScreen() {

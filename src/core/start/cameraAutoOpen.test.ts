@@ -18,7 +18,7 @@ const tabs = {
 };
 const camera = { index: 0, routes: [{ name: 'network', state: { routes: [{ name: 'camera' }] } }] };
 
-it('finds the camera only in front', () => {
+it('detects the camera only when it is the current screen', () => {
   expect([isOnCameraRoute(undefined), isOnCameraRoute(tabs), isOnCameraRoute(camera)]).toEqual([
     false,
     false,
@@ -31,7 +31,7 @@ it.each([
   ['', true],
   ['{', true],
   ['false', false],
-])('is switched by the user (%j): %s', async (stored, wanted) => {
+])('opens the camera automatically with the setting %j: %s', async (stored, wanted) => {
   if (stored !== undefined) storedEntries.set('camera_auto_open', stored);
   expect(await getCameraAutoOpen()).toBe(wanted);
 });

@@ -14,20 +14,20 @@ export const { get: getCameraAutoOpen, set: setCameraAutoOpen } = userSwitch('ca
 
 const tried = new Set<AppMode>();
 
-/** Whether the tab frame of this edition is to open the camera now: once in the life of the process. */
+/** Returns whether this edition's tabs should open the camera now, which they do once per app start. */
 export async function takesCameraOpening(edition: AppMode): Promise<boolean> {
   if (tried.has(edition)) return false;
   if (edition === 'offline') {
     tried.add(edition);
     return getCameraAutoOpen();
   }
-  // The network frame asks again until the answer is yes: after a new password, or a change of the user's switch.
+  // The network edition's tabs ask until the answer is yes, such as after a password or settings change.
   if ((await isForceChangePassword()) || !(await getCameraAutoOpen()) || tried.has(edition)) return false;
   tried.add(edition);
   return true;
 }
 
-/** The app was started for another screen, which the camera must not cover. */
+/** Cancels the automatic opening, for an app that was started to show another screen. */
 export function forgoCameraOpening(): void {
   tried.add('offline').add('network');
   cancelCameraOpenTimer();
@@ -38,15 +38,15 @@ interface NavigationState {
   routes: { name: string; state?: NavigationState }[];
 }
 
-/** Whether the camera is the screen in front, however deep it stands. */
+/** Tells whether the camera is the visible screen, also in a nested navigator. */
 export function isOnCameraRoute(state: NavigationState | undefined): boolean {
   const route = state?.routes[state.index ?? state.routes.length - 1];
   return route !== undefined && (route.name === 'camera' || isOnCameraRoute(route.state));
 }
 
 /**
- * Opens the camera after a moment, in which a sign-out may still call it off; at once when the app is unlocked
- * before. It opens once, whichever comes first.
+ * Opens the camera after a short delay, in which a sign-out can still cancel it, or as soon as the app is
+ * unlocked. Whichever comes first, it opens once.
  */
 export function tryAutoOpenCamera(open: () => void, readNavigation: () => NavigationState | undefined): void {
   if (isAppTransitionActive()) return;

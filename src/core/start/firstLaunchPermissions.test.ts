@@ -25,7 +25,7 @@ async function passing(work: Promise<void>): Promise<void> {
   }
 }
 
-it('asks in order for what is missing, once for good', async () => {
+it('asks for missing permissions in order, and never again afterwards', async () => {
   permissionStates.set('photos', 'granted');
   await passing(askFirstLaunchPermissions(['camera'], () => false));
   expect(asked()).toEqual(['notifications', 'location', 'calendar']);
@@ -34,7 +34,7 @@ it('asks in order for what is missing, once for good', async () => {
   expect(askedPermissions).toHaveLength(3);
 });
 
-it('ends after the present question when the user leaves, and begins again the next time', async () => {
+it('stops after the current question when the user leaves, and starts over next time', async () => {
   await passing(askFirstLaunchPermissions([], () => askedPermissions.length === 2));
   expect([asked(), mark()]).toEqual([['notifications', 'location'], undefined]);
   await passing(askFirstLaunchPermissions([], () => false));

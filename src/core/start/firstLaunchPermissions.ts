@@ -6,7 +6,7 @@ import type { PermissionKind } from '@/platform/permissions/types';
 
 export const PERMISSIONS_ASKED_KEY = 'first_launch_permissions_asked_v1';
 
-/** The first screen is looked at before it is covered by a question. */
+/** Lets the user see the first screen before a dialog covers it. */
 const FIRST_AFTER_MS = 1_200;
 const BETWEEN_MS = 350;
 
@@ -30,7 +30,7 @@ const PROMPTS: [PermissionPrompt, () => Promise<unknown>][] = [
   ['calendar', askCalendar],
 ];
 
-/** Asks one after the other for what the app's functions need later; once gone through, never again. */
+/** Asks for all permissions that the app needs later, one after another. Once completed, never asks again. */
 export async function askFirstLaunchPermissions(
   skip: readonly PermissionPrompt[],
   isStopped: () => boolean,

@@ -31,7 +31,7 @@ describe('the first screen after a start', () => {
     ['app_mode', '/network-login'],
     ['agreed_offline', '/startup-agreement'],
     ['isLoggedIn', '/offline-login'],
-  ])('counts %s as missing when it cannot be read', async (broken, route) => {
+  ])("treats %s as missing when it can't be read", async (broken, route) => {
     for (const [key, value] of Object.entries({ ...AGREED, app_mode: 'offline', isLoggedIn: 'true' })) {
       storedEntries.set(key, value);
     }

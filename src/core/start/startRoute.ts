@@ -4,13 +4,13 @@ import { offlineSignIn } from '@/core/session/signedIn';
 
 import { AGREEMENTS } from './agreements';
 
-/** The first real screen after a start. A value that cannot be read counts as missing: it must lead somewhere. */
+/** Returns the first screen after a start. Unreadable values count as missing, so that there always is one. */
 export async function decideRoute(): Promise<string> {
   const mode = await getAppModeOr('network');
   return (await AGREEMENTS[mode].flag.read()) ? routeBySignIn(mode) : '/startup-agreement';
 }
 
-/** The edition's main frame for who is signed in, else its sign-in screen. */
+/** Returns the edition's main tabs for a signed-in user, else its sign-in screen. */
 export async function routeBySignIn(mode: AppMode): Promise<string> {
   if (mode === 'offline') return (await offlineSignIn.read()) ? '/(tabs)' : '/offline-login';
   return (await isNetLoggedIn().catch(() => false)) ? '/network' : '/network-login';

@@ -19,6 +19,6 @@ it.each<[string, Change[], boolean]>([
   ['a long text scrolled to 21 before its end', [...SIZES, S, S, S, scroll(619)], false],
   ['a long text scrolled to 20 before its end', [...SIZES, S, S, S, scroll(620)], true],
   ['a text that grew after consent was possible', [S, S, S, ...SIZES], true],
-])('%s', (_case, changes, mayAgree) => {
+])('allows or blocks consent correctly for %s', (_case, changes, mayAgree) => {
   expect(changes.reduce(changeGate, closedGate).mayAgree).toBe(mayAgree);
 });

@@ -1,7 +1,7 @@
 import { useEffect, useReducer } from 'react';
 import type { LayoutChangeEvent, NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
 
-/** Seconds for which the text is shown at least. */
+/** Minimum time in seconds for which the text is shown. */
 const SECONDS = 3;
 /** Distance from the end that counts as the end. */
 const END_MARGIN = 20;
@@ -45,8 +45,8 @@ export function changeGate(before: Gate, change: Change): Gate {
 }
 
 /**
- * Consent to an agreement is possible once its text was shown for some seconds and read to its end. `reader` goes
- * to the scroll view that holds the text. The gate closes again when its component is mounted anew.
+ * Lets the user accept an agreement only after its text was shown for some seconds and scrolled to the end.
+ * `reader` holds the props of the text's scroll view.
  */
 export function useAgreementGate() {
   const [gate, change] = useReducer(changeGate, closedGate);

@@ -4,7 +4,7 @@ import { useSafeRouter } from '@/core/navigation/safeRouter';
 
 import { tryAutoOpenCamera } from './cameraAutoOpen';
 
-/** Opens the camera shortly, unless the user is there or on the way out by then. */
+/** Returns a function that opens the camera shortly, unless it is open or the user is signing out by then. */
 export function useCameraOpening(): () => void {
   const router = useSafeRouter();
   const navigation = useNavigationContainerRef();

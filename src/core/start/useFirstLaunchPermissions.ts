@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 
 import { askFirstLaunchPermissions, type PermissionPrompt } from './firstLaunchPermissions';
 
-/** Runs the questions once in the life of the screen, from when it is enabled; leaving ends them after the present one. */
+/** Asks for the permissions once, as soon as `enabled` is true. Leaving the screen ends the questions. */
 export function useFirstLaunchPermissions(enabled: boolean, skip: readonly PermissionPrompt[] = []): void {
   const started = useRef(false);
   const skipped = skip.join();

@@ -12,7 +12,7 @@ const columns = {
 };
 const definition = { things: { columns, indexes: ['CREATE INDEX IF NOT EXISTS by_name ON things (name)'] } };
 
-it('adds the columns that an old file lacks and keeps its rows', async () => {
+it('adds missing columns to an old database, and keeps its rows', async () => {
   sqliteFile('old.db').exec(
     "CREATE TABLE things (id TEXT PRIMARY KEY, name TEXT); INSERT INTO things VALUES ('a', 'first')",
   );
@@ -42,7 +42,7 @@ it('lets no other statement into a running transaction', async () => {
   expect(await database.all('SELECT id FROM things')).toEqual([{ id: 'b' }]);
 });
 
-it('opens again after an opening that failed', async () => {
+it('can be opened again after opening has failed', async () => {
   const store = storeDatabase('late.db', definition);
   sqliteFaults.fail = () => true;
   await expect(store.open()).rejects.toThrow();
@@ -50,7 +50,7 @@ it('opens again after an opening that failed', async () => {
   await expect(store.open()).resolves.toBeDefined();
 });
 
-it('reads thousands of rows in pieces as they were at one moment', async () => {
+it('reads thousands of rows in chunks from one consistent snapshot', async () => {
   const store = storeDatabase('many.db', definition);
   const ids = Array.from({ length: 2500 }, (_, index) => String(index));
   await store.replaceAll(

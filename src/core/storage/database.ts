@@ -11,7 +11,10 @@ export interface TableDefinition {
 }
 
 interface StoreDatabase {
-  /** The open database: one shared opening, tables made and migrated. A failed opening is tried again next time. */
+  /**
+   * Returns the open database, with its tables created and migrated. All callers share one opening; after a
+   * failure, the next call tries again.
+   */
   open(): Promise<SqliteDatabase>;
   /** Empties the table and writes the rows, all in one transaction. */
   replaceAll(table: string, rows: readonly Record<string, SqlValue>[], verb?: InsertVerb): Promise<void>;
@@ -28,9 +31,9 @@ export function storeDatabase(
   options: {
     openTimeoutMs?: number;
     timeoutText?: string;
-    /** Hears why the database is not ready: its file did not open, or its tables were not made. */
+    /** Called when the database's file can't be opened or its tables can't be prepared. */
     noteFailure?: (step: 'file' | 'tables', error: unknown) => void;
-    /** For rows of older files: runs at every opening, once the tables are ready and before anybody uses them. */
+    /** Repairs rows of older files. Runs at every opening, after the tables are ready and before other use. */
     mendRows?: (database: SqliteDatabase) => Promise<void>;
   } = {},
 ): StoreDatabase {
@@ -98,7 +101,7 @@ async function prepareTable(
   for (const index of indexes) await database.exec(index);
 }
 
-/** SQLite adds a column only with a constant default, never a key or one that must be filled. */
+/** Removes what SQLite refuses for an added column: keys, computed defaults, NOT NULL without a default. */
 function addable(declaration: string): string {
   return declaration
     .replace(/PRIMARY KEY( AUTOINCREMENT)?|UNIQUE|DEFAULT \([^)]*\(.*\)\)|DEFAULT CURRENT_\w+/gi, '')
@@ -106,12 +109,12 @@ function addable(declaration: string): string {
     .trim();
 }
 
-/** So many rows arrive and are taken over before a finger feels it. */
+/** Number of rows that can be read and converted without a noticeable pause. */
 const ROWS_A_PIECE = 1000;
 
 /**
- * The rows of a query with a firm order, as they are at one moment. They come in pieces that the phone's memory holds, and
- * between two the screen has its turn. `rest` begins with FROM.
+ * Reads the rows of a query as they are at one moment. They come in pieces that fit into the phone's memory,
+ * with pauses that keep the screen responsive. The query needs a definite order; `rest` begins with FROM.
  */
 export function readInPieces<Row, Item>(
   database: SqliteDatabase,
@@ -134,7 +137,7 @@ export function readInPieces<Row, Item>(
 const lettersOf = (row: Record<string, SqlValue>): number =>
   Object.values(row).reduce<number>((sum, value) => sum + (typeof value === 'string' ? value.length : 0), 0);
 
-/** Inserts rows that all have the columns of the first one, many to a statement; `atConflict` is a clause of its own. */
+/** Inserts rows that all have the first one's columns. `atConflict` is an ON CONFLICT clause. */
 export async function insertRows(
   runner: SqlRunner,
   table: string,

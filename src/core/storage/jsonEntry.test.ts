@@ -6,12 +6,12 @@ import { jsonList, UnreadableEntryError } from './jsonEntry';
 
 const numbers = jsonList<number>('numbers');
 
-it('keeps both of two overlapping changes', async () => {
+it('keeps all of several overlapping changes', async () => {
   await Promise.all([1, 2, 3].map((number) => numbers.change((list) => [...list, number])));
   expect(await numbers.read()).toEqual([1, 2, 3]);
 });
 
-it('leaves a torn value as it is and tells the caller', async () => {
+it('reports a corrupt value, and leaves it unchanged', async () => {
   storedEntries.set('numbers', '[1,2');
   await expect(numbers.change((list) => [...list, 3])).rejects.toThrow(UnreadableEntryError);
   expect(storedEntries.get('numbers')).toBe('[1,2');
@@ -19,7 +19,7 @@ it('leaves a torn value as it is and tells the caller', async () => {
   expect(await jsonList('numbers', { unreadableIsEmpty: true }).readStrict()).toEqual([]);
 });
 
-it('keeps what it has parsed only as long as the stored text is the same', async () => {
+it('reuses the parsed value only while the stored text is unchanged', async () => {
   const kept = jsonList<number>('numbers', { keepsParsed: true });
   await kept.change(() => [1]);
   expect(await kept.read()).toBe(await kept.read());

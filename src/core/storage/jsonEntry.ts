@@ -4,7 +4,7 @@ import { keyValue } from '@/platform/keyValue';
 
 import { registerMemoryCache } from './memoryCaches';
 
-/** A stored value that cannot be used as what it should be. It stays as it is. */
+/** Thrown for a stored value that is damaged or of the wrong type. The value is left unchanged. */
 export class UnreadableEntryError extends Error {
   constructor(readonly key: string) {
     super('本地数据无法读取，请重试');
@@ -14,35 +14,35 @@ export class UnreadableEntryError extends Error {
 
 export interface JsonEntry<Value> {
   readonly key: string;
-  /** For display: whatever goes wrong reads as the empty value. */
+  /** For display: returns the empty value if anything goes wrong. */
   read(): Promise<Value>;
-  /** For backups and changes: a missing key is the empty value, a failed read or unusable text is an error. */
+  /** For backups and changes: the empty value for a missing key, an error for a failed read or invalid text. */
   readStrict(): Promise<Value>;
   /**
-   * Reads strictly, applies the change and stores its answer; changes of one key run one after the other. The
-   * change may return the very value it was given to say that nothing is to be stored. `store` is for whoever writes
-   * other entries with it.
+   * Reads strictly, applies the change and stores its result. Changes of one key run one after another. A
+   * change that returns the same object as it was given stores nothing. `store` replaces the write, for callers
+   * that write other entries with it.
    */
   change(
     work: (value: Value) => Value | Promise<Value>,
     store?: (key: string, text: string) => Promise<void>,
   ): Promise<Value>;
-  /** Stores the value in its turn among the changes. */
+  /** Stores the value, after all changes that are already pending. */
   write(value: Value): Promise<void>;
   remove(): Promise<void>;
 }
 
 interface JsonEntryOptions<Value> {
   empty: () => Value;
-  /** Tells whether parsed JSON is such a value. */
+  /** Tells whether parsed JSON is a valid value. */
   accepts: (value: unknown) => boolean;
-  /** Text that is no such value reads as the empty value also where the read is strict. */
+  /** Invalid text reads as the empty value, even in a strict read. */
   unreadableIsEmpty?: boolean;
-  /** Where a change puts text that is no such value before it starts from the empty one. */
+  /** Key under which a change saves invalid text before it starts from the empty value. */
   asideKey?: string;
   /**
-   * Keeps the last value beside its text, so that a long list is not parsed again as long as the text is the same.
-   * Nobody may then change anything in a value.
+   * Caches the last parsed value, so that a long list is parsed again only when its text has changed. Values
+   * must not be mutated then.
    */
   keepsParsed?: boolean;
 }
@@ -65,7 +65,7 @@ export function jsonEntry<Value>(key: string, options: JsonEntryOptions<Value>):
       const value: unknown = JSON.parse(text);
       if (accepts(value)) return keep(text, value as Value);
     } catch {
-      // judged below, like a value of another form
+      // handled below, like a value of the wrong type
     }
     if (unreadableIsEmpty) return empty();
     throw new UnreadableEntryError(key);

@@ -8,7 +8,7 @@ const records = [
   { id: '3', place: { latitude: 39.4 } },
 ];
 
-it('finds every record of a list and where it stands', () => {
+it('finds every record of a list and its place in the text', () => {
   const text = JSON.stringify(records);
   const rows = parseRows(text);
   expect(rows.map(({ row }) => row)).toEqual(records);
@@ -23,13 +23,13 @@ it.each([
   [[{ id: '1' }, {}]],
   [[{}, { id: '1' }]],
   [[{ id: '1' }, [{ id: '2' }], { id: '3' }]],
-])('reads any other list whole: %j', (list) => {
+])('parses any other list as a whole: %j', (list) => {
   expect(parseRows(JSON.stringify(list)).map(({ row }) => row)).toEqual(list);
   expect(parseRows(JSON.stringify(list, null, 2)).map(({ row }) => row)).toEqual(list);
 });
 
 it.each(['', '{}', 'null', '[{"id":"1"}', '[{"id":"1"},{"id":}]', '[{"id":"1"},{"id":"2"},]'])(
-  'fails for %j',
+  'rejects %j as a list',
   (text) => {
     expect(() => parseRows(text)).toThrow(SyntaxError);
   },

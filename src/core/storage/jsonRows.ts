@@ -1,4 +1,4 @@
-/** Where the text of one row stands in that of its list. */
+/** Position of a row's text within the text of its list. */
 export type Place = readonly [start: number, end: number];
 
 interface Row {
@@ -7,17 +7,18 @@ interface Row {
 }
 
 /**
- * A JSON list with the places of its rows, so that whoever changes one of thousands can write the others as they stand
- * there. A row has none when its text is not as `JSON.stringify` writes it. Fails for text that is no JSON list.
+ * Parses a JSON list and returns its rows with their positions in the text, so that a change of one row can
+ * copy thousands of others as they are. A row has no position if its text isn't what `JSON.stringify` would
+ * write. Throws if the text isn't a JSON list.
  */
 export function parseRows(text: string): Row[] {
   return splitRows(text) ?? foundRows(text);
 }
 
-/** Where one record ends and the next begins; also within a record that holds smaller ones, or such a text. */
+/** Separates two records, but may also occur within one: in a nested list, or in a string. */
 const BORDER = '},{"';
 
-/** The quick way, for records without a border within; else null. */
+/** Fast path for records that don't contain the separator; returns null for others. */
 function splitRows(text: string): Row[] | null {
   if (!text.startsWith('[{') || !text.endsWith('}]')) return null;
   const rows: Row[] = [];

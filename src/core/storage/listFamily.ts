@@ -2,7 +2,7 @@ import { keyValue } from '@/platform/keyValue';
 
 import { type JsonEntry, jsonList, UnreadableEntryError } from './jsonEntry';
 
-/** JSON lists whose keys are one beginning and an id, such as a list for each customer; thousands of them at once. */
+/** Reads and writes JSON lists whose keys are a prefix and an id, such as one per customer, in bulk. */
 export function listFamily<Item>(beginning: string) {
   const keyOf = (id: string) => beginning + id;
 
@@ -11,7 +11,7 @@ export function listFamily<Item>(beginning: string) {
       const list: unknown = JSON.parse(text || '[]');
       if (Array.isArray(list)) return list as Item[];
     } catch {
-      // judged below, like a value of another form
+      // handled below, like a value of the wrong type
     }
     if (isStrict) throw new UnreadableEntryError(keyOf(id));
     return [];
@@ -26,14 +26,14 @@ export function listFamily<Item>(beginning: string) {
 
   return {
     of: (id: string): JsonEntry<Item[]> => jsonList<Item>(keyOf(id)),
-    /** Of all that are stored. */
+    /** Returns the ids of all stored lists. */
     ids,
-    /** A missing list is empty; a text that is no list is an error when the read is strict, else empty too. */
+    /** Reads several lists; missing ones are empty. Invalid text is an error if `isStrict`, else empty too. */
     async read(wanted: readonly string[], { isStrict }: { isStrict: boolean }): Promise<Map<string, Item[]>> {
       const texts = await keyValue.getMany(wanted.map(keyOf));
       return new Map(wanted.map((id, index) => [id, parse(id, texts[index], isStrict)]));
     },
-    /** The same for those that are stored, of which not all are held at once. */
+    /** Like `read`, but passes on only lists that exist, and never holds all of them in memory. */
     each: (
       wanted: readonly string[],
       { isStrict }: { isStrict: boolean },

@@ -1,6 +1,6 @@
 /**
- * Whoever keeps answers or stored lists in memory registers here how to forget them. They are forgotten at
- * sign-out, when a session ends and when local data is wiped.
+ * Functions that clear cached answers and stored lists. Every module that caches such data registers one. They
+ * run at sign-out, when a session ends, when the edition changes and when local data is wiped.
  */
 const resets = new Set<() => void>();
 

@@ -5,7 +5,7 @@ import { secureEntries, secureFaults } from '@/platform/secureStore/index.node';
 
 import { secureGet, secureReadStrict, secureRemove, secureSet } from './secureStore';
 
-/** A character of two units lies where the first part would end. */
+/** Has a surrogate pair where the first part would end. */
 const LONG = `${'秘'.repeat(1999)}😀${'秘'.repeat(2100)}`;
 
 it.each([
@@ -13,11 +13,11 @@ it.each([
   ['2000 characters', 'x'.repeat(2000)],
   ['longer than an entry', LONG],
   ['looking like a split entry', 'split:v1:abc:2'],
-])('keeps a secret %s out of the key-value store', async (_, secret) => {
+])('stores a secret only in the secure store: %s', async (_, secret) => {
   await secureSet('token', secret);
   expect(await secureGet('token')).toBe(secret);
   expect(storedEntries.size).toBe(0);
-  // Fails for a text that holds half a character.
+  // Throws if the text contains half a surrogate pair.
   for (const entry of secureEntries.values()) encodeURIComponent(entry);
   await secureRemove('token');
   expect(secureEntries.size).toBe(0);
@@ -40,14 +40,14 @@ it('never reads a half-written value', async () => {
   expect(secureEntries.size).toBe(0);
 });
 
-it('moves a plain copy of an older version', async () => {
+it("moves an older version's plain-text secret into the secure store", async () => {
   storedEntries.set('token', 'plain');
   expect(await secureGet('token')).toBe('plain');
   expect(storedEntries.has('token')).toBe(false);
   expect(secureEntries.get('token')).toBe('plain');
 });
 
-it('tells "not there" from "could not be read"', async () => {
+it("distinguishes a missing secret from one that can't be read", async () => {
   expect(await secureReadStrict('key')).toBeNull();
   await secureSet('key', 'value');
   secureFaults.fail = () => true;

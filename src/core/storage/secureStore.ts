@@ -12,7 +12,7 @@ import { secureStore } from '@/platform/secureStore';
  * single write and a half-written value is never read.
  */
 const LONGEST_ENTRY = 2000;
-/** Never cut within a character: half of one does not survive on the way to the phone's store. */
+/** Doesn't split surrogate pairs: half of one would be damaged on its way to the phone's store. */
 const PARTS = /[^]{1,2000}(?![\uDC00-\uDFFF])/g;
 const SPLIT_MARK = 'split:v1:';
 
@@ -35,7 +35,7 @@ function secureAvailable(): Promise<boolean> {
 
 const partName = (key: string, set: string, index: number) => `${key}.${set}.${index}`;
 
-/** The parts that an entry names, or null for an ordinary value. */
+/** Returns the names of the parts of a split value, or null for an ordinary one. */
 function namedParts(key: string, entry: string | null): string[] | null {
   if (!entry?.startsWith(SPLIT_MARK)) return null;
   const [set = '', count = '0'] = entry.slice(SPLIT_MARK.length).split(':');
@@ -86,7 +86,7 @@ async function removeSecure(key: string): Promise<void> {
 
 const removePlain = (key: string) => keyValue.remove(key).catch(() => undefined);
 
-/** Null says that there surely is no such secret; whatever keeps that from being known is an error. */
+/** Returns null only if there is certainly no such secret; rejects if that can't be determined. */
 export function secureReadStrict(key: string): Promise<string | null> {
   return inTurn(`secure ${key}`, async () => {
     if (!(await secureAvailable())) throw new Error('secure store unavailable');
@@ -100,7 +100,7 @@ async function movePlainCopy(key: string): Promise<string | null> {
   return plain;
 }
 
-/** Never fails: what cannot be read is absent. */
+/** Never fails: returns null if the secret can't be read. */
 export function secureGet(key: string): Promise<string | null> {
   return inTurn(`secure ${key}`, async () => {
     const secret = (await secureAvailable()) ? await readSecure(key).catch(() => null) : null;
@@ -108,7 +108,7 @@ export function secureGet(key: string): Promise<string | null> {
   });
 }
 
-/** Never fails; what the store does not take is not kept. Who must know reads the value back. */
+/** Never fails, even if the secret can't be stored. Callers that need to know read it back. */
 export function secureSet(key: string, value: string): Promise<void> {
   return inTurn(`secure ${key}`, async () => {
     const kept = await writeSecure(key, value);

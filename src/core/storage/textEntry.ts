@@ -1,11 +1,11 @@
 import { keyValue } from '@/platform/keyValue';
 
-/** A stored text. Its owner declares it once; everybody else imports it. */
+/** A stored text. The module that owns the key declares it once; others import it. */
 export interface TextEntry {
   readonly key: string;
-  /** For display: missing or unreadable is the empty text. */
+  /** For display: returns an empty string if the text is missing or unreadable. */
   read(): Promise<string>;
-  /** Missing is the empty text; a failed read is an error. */
+  /** Returns an empty string if the text is missing; rejects if the read fails. */
   readStrict(): Promise<string>;
   write(text: string): Promise<void>;
   remove(): Promise<void>;
@@ -22,6 +22,6 @@ export function textEntry(key: string): TextEntry {
   };
 }
 
-/** Entries of any kind: all of them go, or none. */
+/** Removes entries of any kind: all of them, or none if that fails. */
 export const removeEntries = (...entries: readonly { key: string }[]): Promise<void> =>
   keyValue.removeMany(entries.map(({ key }) => key));

@@ -3,7 +3,7 @@ import { jsonRecord } from './jsonEntry';
 /** How often each text was used, in the order of first use. */
 export type UsageCounts = Record<string, number>;
 
-/** A stored count of uses. What cannot be read stays as it is: a change then fails. */
+/** Stores how often texts are used. A damaged entry is left unchanged, so changes of it fail. */
 export function usageCounts(key: string) {
   const entry = jsonRecord<UsageCounts>(key);
   return {

@@ -1,6 +1,6 @@
 import { keyValue } from '@/platform/keyValue';
 
-/** A switch of the user's own, kept on the phone: on until it is switched off. */
+/** A user's setting, stored on the phone; on by default. */
 export const userSwitch = (key: string) => ({
   async get(): Promise<boolean> {
     try {

@@ -20,11 +20,11 @@ it.each([
   ['1.2', 120],
   [' 1.2.3-beta', 123],
   ['v1.2.3', 0],
-])('derives from the version name "%s" the code %d', (name, code) =>
+])('converts the version name "%s" to the code %d', (name, code) =>
   expect(versionNameToCode(name)).toBe(code),
 );
 
-it('compares version names by number, not by letter', () => {
+it('compares version names numerically, not alphabetically', () => {
   expect(compareVersionNames('1.10.0', '1.9.9')).toBeGreaterThan(0);
   expect(compareVersionNames('1.2', '1.2.0')).toBe(0);
   expect(compareVersionNames('beta', '0.0.1')).toBeLessThan(0);
@@ -34,12 +34,12 @@ it.each([
   ['57', 57],
   ['0', 118],
   ['57a', 118],
-])('takes the build number "%s" only when it is one: %d', (buildNumber, code) => {
+])('for the build number "%s", uses the version code %d', (buildNumber, code) => {
   Object.assign(phone, { buildNumber, versionName: '1.1.8' });
   expect(getLocalVersionCode()).toBe(code);
 });
 
-it('finds the address of a package', () => {
+it('resolves the download address of a package', () => {
   const addresses = ['', 'HTTPS://x.cn/a.apk', '/uploads/a.apk', 'uploads/a.apk'];
   const onBackend = `${BASE}/uploads/a.apk`;
   expect(addresses.map(resolveApkUrl)).toEqual(['', 'HTTPS://x.cn/a.apk', onBackend, onBackend]);
@@ -53,7 +53,7 @@ it.each([
   ['its word alone', { ...offer, latestVersionCode: 0, latestVersion: '' }, true],
   ['flags that are no flags', { updateAvailable: 1, force: 'yes', latestVersionCode: 58 }, false],
   ['nothing', undefined, false],
-])('judges an offer of %s', async (_, data, isNew) => {
+])('offers an update only if it is newer than the app: %s', async (_, data, isNew) => {
   Object.assign(phone, { buildNumber: '57', versionName: '1.1.8' });
   company.faults.answer('GET /api/v1/app/check-update', 200, { data });
   expect(await checkAppUpdate()).toMatchObject({
@@ -64,7 +64,7 @@ it.each([
   });
 });
 
-it('offers nothing when the backend cannot be asked', async () => {
+it('offers no update when the backend answers with an error', async () => {
   company.faults.answer('GET /api/v1/app/check-update', 500, { data: { ...offer, latestVersion: '9.0.0' } });
   expect(await checkAppUpdate()).toEqual({
     ok: false,

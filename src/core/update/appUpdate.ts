@@ -46,7 +46,7 @@ export function getLocalVersionCode(): number {
   return (/^\d+$/.test(build) && Number(build)) || versionNameToCode(getLocalVersionName());
 }
 
-/** The full address of a package; the empty text stays empty. */
+/** Returns the full address of a package; an empty string stays empty. */
 export function resolveApkUrl(address: string): string {
   if (!address || /^https?:\/\//i.test(address)) return address;
   return `${BASE}${address.startsWith('/') ? '' : '/'}${address}`;
@@ -90,7 +90,7 @@ export async function checkAppUpdate(): Promise<UpdateCheckResult> {
   };
 }
 
-/** Null when the backend did not answer well. */
+/** Returns null if the request fails. */
 async function askForOffer(localVersionCode: number): Promise<Offer | null> {
   try {
     const answer = await askBackend(`/api/v1/app/check-update?versionCode=${localVersionCode}`, {

@@ -32,12 +32,12 @@ beforeEach(async () => {
 
 const contentUri = () => apkFilePath('2.0.0', BASE + apkUrl).replace('file:///', 'content://files/');
 
-it('names the file after version and address, whatever the version holds', () => {
+it('builds a safe file name from version and address', () => {
   expect(urlHash('abc')).toBe('22ci');
   expect(apkFilePath('../1.2/β-3', 'abc')).toBe(`${documentFolder}update_..1.2-3_22ci.apk`);
 });
 
-it('downloads behind the card, opens the installer, and then has the package for another time', async () => {
+it('downloads an update, opens the installer, and reuses the package next time', async () => {
   const update = startInAppUpdate('2.0.0', apkUrl, SIZE);
   await eventually(() => expect(getUpdateProgress()).toMatchObject({ visible: true, phase: 'installing' }));
   expect(getUpdateProgress()).toMatchObject({ version: '2.0.0', percent: 100, writtenBytes: SIZE });
@@ -54,7 +54,7 @@ it('downloads behind the card, opens the installer, and then has the package for
   expect([await listFolder(documentFolder), await getCachedApkMeta()]).toEqual([[], null]);
 });
 
-it('finds a whole package without a record of it, and replaces a broken one', async () => {
+it('replaces an incomplete package, and reuses a complete one', async () => {
   const uri = apkFilePath('2.0.0', BASE + apkUrl);
   await writeText(uri, 'half');
   const control = { cancelled: false };
@@ -65,7 +65,7 @@ it('finds a whole package without a record of it, and replaces a broken one', as
   expect([reports, downloads()]).toEqual([[100], 1]);
 });
 
-it('keeps nothing of a cancelled download, and begins anew at once', async () => {
+it('discards a cancelled download, and can start again at once', async () => {
   const release = company.faults.hold(PACKAGE);
   const first = startInAppUpdate('2.0.0', apkUrl, SIZE);
   await eventually(() => expect(downloads()).toBe(1));
@@ -87,7 +87,7 @@ it.each<[string, () => string | void]>([
   ['when the line breaks', () => company.faults.refuse(PACKAGE)],
   ['on a phone without installer', () => installAppUpdater(false)],
   ['when the installer does not open', () => void (packageInstaller.failure = 'refused')],
-])('leaves the update to the browser %s', async (_, prepare) => {
+])('falls back to the browser %s', async (_, prepare) => {
   const address = prepare() ?? apkUrl;
   expect(await startInAppUpdate('2.0.0', address, SIZE)).toBe('fallback');
   expect(getUpdateProgress().visible).toBe(false);

@@ -15,7 +15,7 @@ import {
   updateUpdateProgress,
 } from './updateProgress';
 
-/** The package downloaded last; it stays until the running version has reached it. */
+/** The last downloaded package. It is kept until this version is installed. */
 export interface CachedApkMeta {
   uri: string;
   version: string;
@@ -32,7 +32,7 @@ export interface DownloadControl {
   resumable?: Download;
 }
 
-/** So long the card says that the installer comes, before it goes. */
+/** How long the progress card announces the installer before it closes. */
 const INSTALLING_SHOWN_MS = 700;
 
 const record = jsonEntry<CachedApkMeta | null>('app_update_cached_apk_v1', {
@@ -43,7 +43,10 @@ const record = jsonEntry<CachedApkMeta | null>('app_update_cached_apk_v1', {
 
 export const getCachedApkMeta = record.read;
 
-/** Downloads behind the progress card and opens the installer; "fallback": use the browser instead. Never fails. */
+/**
+ * Downloads an update with a progress card and opens the installer. Never fails; "fallback" means that the
+ * browser has to download it.
+ */
 export async function startInAppUpdate(
   version: string,
   apkUrl: string,
@@ -78,7 +81,7 @@ export async function startInAppUpdate(
   });
 }
 
-/** Ends when the installer was opened. Fails with NO_URL, CANCELLED, DOWNLOAD_FAILED, INSTALL_MODULE_MISSING … */
+/** Resolves when the installer is open. Rejects with NO_URL, CANCELLED, DOWNLOAD_FAILED and the like. */
 export async function downloadAndInstallApk(
   apkUrl: string,
   onProgress: (progress: TransferProgress) => void,
@@ -90,7 +93,7 @@ export async function downloadAndInstallApk(
   if (!address) throw new Error('NO_URL');
   if (!isTrusted(address)) throw new Error('ADDRESS_REFUSED');
   const uri = apkFilePath(version, address);
-  // A cancelled download still removes what it has written when the next one is asked for.
+  // One at a time: a cancelled download may still be removing its file when the next one starts.
   await inTurn('package download', async () => {
     if (await isApkIntact(uri, expectedSize)) {
       const { size } = await fileInfo(uri);
@@ -104,7 +107,7 @@ export async function downloadAndInstallApk(
   await launchInstaller(uri);
 }
 
-/** Whoever can change an answer on its way could put another package in its place. */
+/** Only HTTPS and the backend itself are trusted: elsewhere, an attacker could replace the package. */
 const isTrusted = (address: string) => /^https:\/\//i.test(address) || address.startsWith(`${BASE}/`);
 
 /** The same version and address always give the same name, so that a finished download is found again. */
@@ -142,7 +145,7 @@ async function download(
   if (control.cancelled) throw new Error('CANCELLED');
 }
 
-/** Of two packages on the phone only the later one can still be wanted. */
+/** Stores which package was downloaded last and deletes the previous one, which is no longer needed. */
 async function writeCachedApk(meta: CachedApkMeta): Promise<void> {
   const before = await record.read();
   if (before?.uri && before.uri !== meta.uri) await removeFile(before.uri).catch(() => undefined);
@@ -189,7 +192,7 @@ async function launchInstaller(uri: string): Promise<void> {
   }
 }
 
-/** Asked at a return to the foreground: true for the first one after the installer was opened. */
+/** Call this on return to the foreground: true for the first return after the installer was opened. */
 export function isBackFromInstaller(): boolean {
   const isBack = inInstaller;
   inInstaller = false;

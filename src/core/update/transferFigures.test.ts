@@ -20,11 +20,11 @@ it.each([
   [125, '2 分 5 秒'],
 ])('writes a remaining time of %d s as %s', (seconds, text) => expect(fmtEta(seconds)).toBe(text));
 
-it('writes a speed that is not known as a dash', () => {
+it('shows an unknown speed as a dash', () => {
   expect([fmtSpeed(1.26 * MB), fmtSpeed(0)]).toEqual(['1.3 MB/s', '—']);
 });
 
-it('smooths the speed and reports no more than a display can use', () => {
+it('smooths the speed, and limits the number of progress reports', () => {
   const meter = transferMeter(0);
   expect(meter(0, 1000, 10)).toMatchObject({ percent: 0, speedBps: 0, etaSeconds: Infinity });
   expect(meter(50, 1000, 100)).toBeNull();
@@ -34,6 +34,6 @@ it('smooths the speed and reports no more than a display can use', () => {
   expect(meter(1200, 1000, 1020)).toMatchObject({ percent: 100, etaSeconds: Infinity });
 });
 
-it('knows neither percentage nor end of a transfer without a total', () => {
+it('gives no percentage or remaining time when the total size is unknown', () => {
   expect(transferMeter(0)(500, 0, 1000)).toMatchObject({ percent: 0, totalBytes: 0, etaSeconds: Infinity });
 });

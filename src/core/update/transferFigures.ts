@@ -1,23 +1,23 @@
-/** What is known of a running download. */
+/** Progress of a running download. */
 export interface TransferProgress {
   /** 0 to 100; stays 0 while the total is not known. */
   percent: number;
   speedBps: number;
   writtenBytes: number;
-  /** 0 when the transfer announces none. */
+  /** 0 when unknown. */
   totalBytes: number;
   /** Infinite when it cannot be worked out. */
   etaSeconds: number;
 }
 
-/** Speed is measured over at least so long, and the last measure weighs less than those before it. */
+/** Minimum time over which the speed is measured, and the weight of a new measurement in the average. */
 const SAMPLE_SECONDS = 0.3;
 const NEW_SAMPLE_WEIGHT = 0.4;
-/** A display redrawn more often is not read better; only the end is shown step by step. */
+/** Minimum time between two reports, to keep them readable. Near the end, each step is reported. */
 const REPORT_EVERY_MS = 150;
 const END_PERCENT = 99.5;
 
-/** Turns the events of a download into reports; null for an event that needs none. */
+/** Returns a function that turns download events into progress reports; null for an event without one. */
 export function transferMeter(startedAt: number) {
   let sample = { at: startedAt, bytes: 0 };
   let speedBps = 0;

@@ -5,7 +5,7 @@ export interface UpdateProgress extends TransferProgress {
   visible: boolean;
   version: string;
   phase: 'downloading' | 'installing';
-  /** In place of the hint shown while installing. */
+  /** Replaces the default hint while installing. */
   message?: string;
   onCancel?: () => void;
 }

@@ -54,16 +54,13 @@ it('offers an optional update once a day', async () => {
   expect(storedEntries.get('app_update_prompt_date')).toBe(todayKey());
 });
 
-it.each([false, true])(
-  'lets nobody wait for a dialog that another one displaced (forced: %s)',
-  async (force) => {
-    const answer = presentUpdateDialog({ ...(await checkAppUpdate()), force });
-    shown.at(-1)?.onLost?.();
-    expect(await answer).toBe('later');
-  },
-);
+it.each([false, true])('counts a displaced update dialog as postponed (forced: %s)', async (force) => {
+  const answer = presentUpdateDialog({ ...(await checkAppUpdate()), force });
+  shown.at(-1)?.onLost?.();
+  expect(await answer).toBe('later');
+});
 
-it('asks once in the life of the process for each frame, and not right after a sign-out', async () => {
+it('checks for updates once per app run and edition, and not right after a sign-out', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   markAppTransition('logout');
   scheduleDailyPrompt('network');
@@ -79,7 +76,7 @@ it('asks once in the life of the process for each frame, and not right after a s
   expect(company.requests).toHaveLength(1);
 });
 
-it('demands a forced update every time, and comes back when it is dismissed', async () => {
+it('demands a forced update every time, and again when it is dismissed', async () => {
   company.publishVersion({
     version: '',
     code: 300,
@@ -104,7 +101,7 @@ it('demands a forced update every time, and comes back when it is dismissed', as
   await eventually(() => expect(openedLinks).toEqual([BASE + apkUrl]));
 });
 
-it('shows the address when neither app nor browser can fetch the package', async () => {
+it('shows the download address when neither app nor browser can open it', async () => {
   linkTakers.takes = () => false;
   const update = { ...(await checkAppUpdate()), apkUrl: 'http://example.cn/a.apk' };
   void presentUpdateDialog(update);
@@ -113,7 +110,7 @@ it('shows the address when neither app nor browser can fetch the package', async
   expect(shown.at(-1)?.message).toBe('请复制链接到浏览器下载：\nhttp://example.cn/a.apk');
 });
 
-it('offers a downloaded package again, but not on the way back from the installer', async () => {
+it('offers a downloaded package again, but not right after returning from the installer', async () => {
   void presentUpdateDialog(await checkAppUpdate());
   pressed('立即更新');
   await eventually(() => expect(packageInstaller.installed).toHaveLength(1));

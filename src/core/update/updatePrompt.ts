@@ -28,13 +28,13 @@ const PROMPTED_KEY = 'app_update_prompt_date';
 const FORCED_PRIORITY = 100;
 const OPTIONAL_PRIORITY = 10;
 const FORCED_AGAIN_AFTER_MS = 250;
-/** The first screen stands before it is covered, and the app before the installer is opened over it. */
+/** Delays that let the first screen appear before the prompt, and the app before the installer. */
 const DAILY_AFTER_MS = 3_000;
 const RESUME_AFTER_MS = 600;
 
 /**
- * A forced update has no way out but the update; an optional one may be put off. "later" is also the answer when
- * another dialog has taken the place of this one: nobody waits for ever.
+ * Offers an update. A forced one leaves no other choice; an optional one can be postponed. Also resolves to
+ * "later" when another dialog replaces this one, so that no caller waits forever.
  */
 export function presentUpdateDialog(update: UpdateCheckResult): Promise<'update' | 'later'> {
   const version = update.latestVersion || '新版本';
@@ -92,7 +92,7 @@ export const hasPromptedUpdateToday = (): Promise<boolean> =>
     () => false,
   );
 
-/** True when the user chose to update. Never fails; offers an optional update once a day. */
+/** Offers an available update, an optional one once a day. Returns whether the user accepted; never fails. */
 export const checkAndPromptUpdateDaily = (): Promise<boolean> => checkAndPrompt(true);
 
 /** Offered to features; none calls it. */
@@ -101,8 +101,8 @@ export const checkAndPromptUpdate = (): Promise<boolean> => checkAndPrompt(false
 const scheduled = new Set<AppMode>();
 
 /**
- * For the tab frame of an edition: one daily check in the life of the process, none right after a sign-out. The
- * returned function calls it off.
+ * Schedules the daily check for an edition's tabs: once per app start, and not right after a sign-out. The
+ * returned function cancels it.
  */
 export function scheduleDailyPrompt(edition: AppMode): () => void {
   if (scheduled.has(edition) || isAppTransitionActive()) return () => undefined;
@@ -127,8 +127,9 @@ async function checkAndPrompt(onceADay: boolean): Promise<boolean> {
 }
 
 /**
- * At a return to the foreground: offers a package again that was downloaded but not installed. True when the
- * installer was opened. Coming back from the installer itself does nothing, or it would open without end.
+ * Call this when the app returns to the foreground. Opens the installer for a package that was downloaded but
+ * not installed, and returns whether it did. Does nothing when the user returns from the installer, which would
+ * otherwise open again and again.
  */
 export async function resumeInstallIfCached(): Promise<boolean> {
   try {
@@ -145,7 +146,7 @@ export async function resumeInstallIfCached(): Promise<boolean> {
   }
 }
 
-/** Offers it at every return to the foreground until the returned function is called. */
+/** Offers a downloaded package at each return to the foreground, until the returned function is called. */
 export const startInstallReminder = (): (() => void) =>
   startBackgroundJob({ onForeground: true }, async (isStopped) => {
     await delay(RESUME_AFTER_MS);

@@ -8,7 +8,7 @@ import { startWatermark, WATERMARK_DEFAULT, watermarkColor } from './watermark';
 /** Enough rows for the tallest phone at the smallest gap. */
 const ROWS = 16;
 
-/** Names the user over all screens where the administrator wants that; touches go through it. */
+/** Shows the user's name across all screens if the administrator wants that. Touches pass through it. */
 export function GlobalWatermark() {
   const [config, setConfig] = useState(WATERMARK_DEFAULT);
   const [text, setText] = useState('');

@@ -37,13 +37,13 @@ it.each([
     { opacity: null, fontSize: 'big', color: '#aBc' },
     { ...WATERMARK_DEFAULT, opacity: 0.02, color: '#aBc' },
   ],
-])('settings %j are held to what can be drawn', async (data, config) => {
+])('limits the settings %j to valid values', async (data, config) => {
   await signInOnPhone(company, '13900000005');
   company.faults.answer(`GET ${PATH}`, 200, { code: 200, data });
   expect(await getWatermarkConfig()).toEqual(config);
 });
 
-it('settings are asked for again after five minutes or when forced, and never offline', async () => {
+it('settings are cached, reloaded on demand, and never requested offline', async () => {
   await signInOnPhone(company, '13900000005');
   company.setSetting('watermark_config', { appEnabled: true });
   const asked = () => company.requests.filter(({ path }) => path === PATH).length;
@@ -62,14 +62,17 @@ it.each([
   [{ phoneMask: 'full', showDate: false }, '王磊', '13900000005', '王磊 · 13900000005'],
   [{ showName: false }, '王磊', '0005', `0005 · ${DAY}`],
   [{}, '', '', ''],
-] as const)('with %j, %s and %s it reads "%s"', (config, name, phone, text) => {
-  expect(buildWatermarkText({ ...SHOWN, ...config }, { name, phone })).toBe(text);
-});
+] as const)(
+  'with the settings %j, the name "%s" and the phone "%s", it reads "%s"',
+  (config, name, phone, text) => {
+    expect(buildWatermarkText({ ...SHOWN, ...config }, { name, phone })).toBe(text);
+  },
+);
 
 it.each([
   ['#1890ff', 'rgba(24, 144, 255, 0.1)'],
   ['#18f', 'rgba(15, 23, 42, 0.1)'],
-])('%s is drawn as %s', (color, drawn) => {
+])('the colour %s is drawn as %s', (color, drawn) => {
   expect(watermarkColor({ ...SHOWN, color })).toBe(drawn);
 });
 
@@ -82,19 +85,19 @@ it.each([
   ],
   [{ userPhone: '13811112222', currentUser: 'no JSON' }, `****2222 · ${DAY}`],
   [{ userPhone: '13811112222', app_mode: 'offline' }, ''],
-])('without a session %j names the user', async (entries, text) => {
+])("without a session, takes the user's name from %j", async (entries, text) => {
   for (const [key, value] of Object.entries(entries)) storedEntries.set(key, value);
   expect(await currentWatermark(SHOWN)).toBe(text);
 });
 
-it('names the signed-in user, and nobody while it is switched off', async () => {
+it('names the signed-in user, and is empty while switched off', async () => {
   await signInOnPhone(company, '13900000005');
   storedEntries.set('offline_username', '别人');
   expect(await currentWatermark(SHOWN)).toBe(`王磊 · ****0005 · ${DAY}`);
   expect(await currentWatermark(WATERMARK_DEFAULT)).toBe('');
 });
 
-it('appears for who signs in while the app runs, and outlives the session', async () => {
+it('appears after a sign-in while the app runs, and stays when the session ends', async () => {
   company.setSetting('watermark_config', { appEnabled: true });
   let drawn: string | null = null;
   const stop = startWatermark((text) => (drawn = text));
@@ -113,7 +116,7 @@ it('appears for who signs in while the app runs, and outlives the session', asyn
 it.each([
   ['when the network is back', () => setReachability(true)],
   ['a minute later', () => void (vi.setSystemTime(Date.now() + 60_000), setAppState('active'))],
-])('appears after a start without network %s', async (_, wake) => {
+])('appears after an offline start %s', async (_, wake) => {
   await signInOnPhone(company, '13900000005');
   company.setSetting('watermark_config', { appEnabled: true });
   company.faults.refuse(/./);

@@ -7,7 +7,7 @@ import { getNetUser, isNetSessionActive, sessionMark } from '@/core/session/netT
 import { currentUser, userName, userPhone } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
-/** How the administrator wants the screens marked with the name of who looks at them. */
+/** The administrator's settings for the watermark, which shows the user's name on all screens. */
 export interface WatermarkConfig {
   appEnabled: boolean;
   showName: boolean;
@@ -105,7 +105,7 @@ export function buildWatermarkText(config: WatermarkConfig, { name, phone }: Wat
   return parts.join(' · ');
 }
 
-/** The text's colour: six digits are taken as they are, any other form is drawn in slate. */
+/** Returns the text's colour. Only six-digit colours are supported; for others it is slate. */
 export function watermarkColor({ color, opacity }: WatermarkConfig): string {
   const digits = /^#([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(color)?.slice(1);
   const [red, green, blue] = digits ? digits.map((pair) => parseInt(pair, 16)) : [15, 23, 42];
@@ -120,7 +120,7 @@ export async function getWatermarkWho(): Promise<WatermarkWho> {
 
 const NO_NAMES = ['离线用户', '未设置用户名'];
 
-/** Who looks at the screen; what the session does not tell is taken from what the last sign-in left. */
+/** Returns the signed-in user's name and phone number, if need be from the data of the last sign-in. */
 async function findWatermarkWho(): Promise<WatermarkWho> {
   const who = await getWatermarkWho();
   if (who.name && who.phone) return who;
@@ -131,21 +131,21 @@ async function findWatermarkWho(): Promise<WatermarkWho> {
   return { phone, name: who.name || (isName && storedName) || record.display_name || '' };
 }
 
-/** What is to be drawn over the screens now; the empty text for nothing, as always in the offline edition. */
+/** Returns the text to show over the screens now; empty for none, as always in the offline edition. */
 export async function currentWatermark(config: WatermarkConfig): Promise<string> {
   if (!config.appEnabled || (await getAppMode()) !== 'network') return '';
   return buildWatermarkText(config, await findWatermarkWho());
 }
 
-/** Who is signed in changes, and so does the date. */
+/** The text is updated this often, since the signed-in user and the date may change. */
 const REFRESH_MS = 5_000;
 
-/** Until the backend has told how the screens are to be marked. */
+/** Time between requests for the settings until the backend has answered. */
 const ASK_AGAIN_MS = 60_000;
 
 /**
- * Keeps the watermark as it is to be drawn until the returned function is called. In each session the administrator's
- * settings are asked for until they are there, so that they also count for who signs in while the app runs.
+ * Keeps the watermark up to date until the returned function is called. The administrator's settings are loaded
+ * once per session, so that they also apply to a user who signs in while the app is running.
  */
 export function startWatermark(draw: (text: string, config: WatermarkConfig) => void): () => void {
   let config = WATERMARK_DEFAULT;

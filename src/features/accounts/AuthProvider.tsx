@@ -12,20 +12,20 @@ import {
 
 export type { AuthUser } from './offline/offlineSession';
 
-/** Marks that somebody is signed in; no credential. */
+/** Only marks that a user is signed in; it isn't a credential. */
 const TOKEN = 'offline-token';
 
 export interface Auth {
-  /** Who is signed in to the offline edition. The network edition's user belongs to its session. */
+  /** The user of the offline edition. The network edition's user is part of its session. */
   user: AuthUser | null;
   token: string | null;
   isAuthenticated: boolean;
-  /** The sign-in of the last run is still being looked for. */
+  /** Whether the user of the last run is still being restored. */
   isLoading: boolean;
-  /** Never fails. The password plays no part. */
+  /** Never fails. The password isn't used. */
   login(phone: string, password: string): Promise<{ success: boolean; error?: string }>;
   logout(): Promise<void>;
-  /** Fails when this phone knows no name for its user. */
+  /** Throws when this phone knows no name for its user. */
   enterOfflineMode(): Promise<void>;
   updateUser(changes: Partial<AuthUser>): void;
 }
@@ -46,7 +46,7 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     void restoreOfflineUser()
       .catch(() => null)
       .then((restored) => {
-        // Who has signed in meanwhile stays.
+        // Keeps a user who has signed in meanwhile.
         setUser((present) => present ?? restored);
         setLoading(false);
       });

@@ -8,10 +8,10 @@ import { showToast } from '@/ui/feedback/toast';
 
 import { useAuth } from './AuthProvider';
 
-/** So long the farewell stands before the sign-in comes up. */
+/** How long the message is shown before the sign-in screen opens. */
 const FAREWELL_MS = 500;
 
-/** Answers the sign-in to go to; that is also where a sign-out ends that could not clear everything. */
+/** Signs out and returns the sign-in screen to open, even when something couldn't be cleared. */
 async function signOut(logout: () => Promise<void>, farewell?: string): Promise<string> {
   const edition = await getAppModeOr('network');
   try {
@@ -29,11 +29,14 @@ async function signOut(logout: () => Promise<void>, farewell?: string): Promise<
 
 interface Leaving {
   farewell?: string;
-  /** Also while nothing waits to be sent. */
+  /** Asks for confirmation even when nothing is waiting to be sent. */
   alwaysAsks?: boolean;
 }
 
-/** Signs out of either edition, after a question where it is due; the sign-in takes the place of all screens. */
+/**
+ * Returns a function that signs out of either edition, with a confirmation when needed. The sign-in screen then
+ * replaces all others.
+ */
 export function useSignOut({ farewell, alwaysAsks = false }: Leaving = {}): () => Promise<void> {
   const router = useSafeRouter();
   const { logout } = useAuth();

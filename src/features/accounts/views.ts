@@ -1,3 +1,3 @@
-/** What screens of other features use of the sign-in. */
+/** Components and hooks of the sign-in that other features may use. */
 export { AuthProvider, useAuth } from './AuthProvider';
 export { useSignOut } from './useSignOut';

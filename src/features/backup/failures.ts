@@ -1,6 +1,6 @@
 import { reasonOf } from '@/core/lib/errors';
 
-/** Notes what goes wrong on the console, and passes it on. */
+/** Logs an error and throws it again. */
 export async function logging<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
   try {
     return await work();
@@ -10,5 +10,5 @@ export async function logging<Result>(text: string, work: () => Promise<Result>)
   }
 }
 
-/** Users pass these on for help, so what has no message is shown as it was thrown. */
+/** Returns the message, or the thrown value as text, since users pass these texts on to get help. */
 export const errorText = (error: unknown): string => reasonOf(error, String(error ?? '') || undefined);

@@ -1,11 +1,11 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { timeText } from '@/core/lib/dateText';
 
-/** This minute as the names of backups carry it: "20250307_0905". */
+/** Returns the current minute for the name of a backup: "20250307_0905". */
 export const minuteStamp = (): string =>
   `${todayKey().replaceAll('-', '')}_${timeText(Date.now()).replace(':', '')}`;
 
-/** Of the copies of full backups, in the download folder or else among the app's own files. */
+/** Folder for copies of full backups, in the download folder or among the app's own files. */
 export const COPY_FOLDER = '数据备份/';
 
 export const lastPartOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1);

@@ -2,19 +2,19 @@ import { documentFolder, fileInfo, listFolder, removeFile } from '@/platform/fil
 
 import { COPY_FOLDER } from './fileNames';
 
-/** Where the app leaves what it has exported. */
+/** Folders of the app that exports are written to. */
 export const JSON_FOLDER = `${documentFolder}backups/`;
 const FOLDERS = [documentFolder, JSON_FOLDER, documentFolder + COPY_FOLDER];
 
-/** The name of an export: its kind and its day. One that the end of the app has broken off ends in ".part". */
+/** Matches the file name of an export: its kind and day, and ".part" if the app ended while writing it. */
 const EXPORTED = /^(\D+)_\d{4}-?\d\d-?\d\d.*\.(?:json|zip|csv|xlsx)(\.part)?$/;
 
 const STAYING = 3;
 const HOUR_MS = 3_600_000;
 
 /**
- * Exports in the app's own folders can only be shared again, and nobody else can remove them: with the pictures of all
- * visits in each, those of a year would fill the phone. Of each kind the newest stay. Never fails.
+ * Deletes all but the newest exports of each kind from the app's own folders, where the user can't delete them.
+ * With the pictures of all visits in each, they would fill the phone. Never throws.
  */
 export async function removeOlderCopies(): Promise<void> {
   try {
@@ -26,9 +26,9 @@ export async function removeOlderCopies(): Promise<void> {
         if (!kind) continue;
         const uri = folder + name;
         const at = (await fileInfo(uri)).modifiedAt ?? 0;
-        // One that is being written has changed just now.
+        // A file that is still being written has changed recently.
         if (isPart && now - at > HOUR_MS) await removeFile(uri);
-        // The phone's clock may have been wrong, or is now: then their names tell.
+        // A time in the future means that the phone's clock is or was wrong. Such files are ordered by name.
         if (!isPart) kinds.set(kind, [...(kinds.get(kind) ?? []), { uri, name, at: at > now ? 0 : at }]);
       }
     }

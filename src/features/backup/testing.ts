@@ -103,7 +103,7 @@ export async function fillPhone(): Promise<void> {
   ]);
 }
 
-/** As the document picker leaves it. */
+/** Writes a file where the document picker leaves a picked one. */
 export async function pickedFile(content: Uint8Array | string): Promise<string> {
   const uri = `${cacheFolder}picked`;
   await writeBytes(uri, typeof content === 'string' ? strToU8(content) : content);

@@ -17,7 +17,7 @@ const company = await companyForTests();
 beforeEach(quiet);
 
 it.each(['offline', 'network'])(
-  '%s: a follow-up of this afternoon is open until it is made',
+  '%s: a follow-up planned for later today stays open until the next visit',
   async (edition) => {
     if (edition === 'network') await signInOnPhone(company, people.wangLei);
     else await setAppMode('offline');
@@ -27,7 +27,7 @@ it.each(['offline', 'network'])(
       phone: '13800138000',
     });
 
-    /** What agenda, notices and the phone's calendar say of it. */
+    /** Returns what the agenda, the notices and the phone's calendar show of the follow-up. */
     const told = async () => {
       await generateAutoMessages();
       const own = (await readAgenda()).appointments.filter(({ customer }) => customer?.id === id);

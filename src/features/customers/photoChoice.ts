@@ -21,7 +21,7 @@ async function handleSavePhotoToGallery(uri: string): Promise<void> {
   }
 }
 
-/** For a photo of a customer or a visit that was pressed long. */
+/** Opens the menu for a long-pressed photo of a customer or visit. */
 export function handlePhotoLongPress(photo: string, onRemove: () => void, mayShare = true): void {
   const uri = resolvePhotoUri(photo);
   showAlert('照片操作', '选择操作', [

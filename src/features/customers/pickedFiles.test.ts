@@ -16,7 +16,7 @@ it.each([
     { uri: 'u', width: 1, height: 1 },
     { file_type: 'image', file_name: '未知文件', file_size: 0 },
   ],
-])('%j becomes %j', (picked, file) => {
+])('turns the picked file %j into %j', (picked, file) => {
   expect(customerFileFrom(picked, { customerId: 'c1' })).toMatchObject({
     ...file,
     file_uri: 'u',

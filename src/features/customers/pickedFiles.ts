@@ -25,7 +25,7 @@ export function customerFileFrom(
   };
 }
 
-/** Pictures of the gallery, or PDF files of the phone: any number. */
+/** Lets the user pick any number of pictures from the gallery, or of PDF files. */
 async function pickCustomerFiles(source: 'gallery' | 'files'): Promise<CustomerFile[]> {
   const picked =
     source === 'gallery'

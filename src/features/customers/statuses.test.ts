@@ -16,8 +16,8 @@ const company = await companyForTests();
 beforeEach(quiet);
 
 /**
- * A tapped status, what was typed or pasted, or what came between: the form waited as a draft, Android ended the app, or the
- * backend answered late.
+ * A step in the form: a tapped status, typed or pasted values, or something in between: saving as a draft,
+ * Android ending the app, a late answer of the backend.
  */
 type Step = string | FormChanges;
 const [DRAFT, END, ANSWER] = ['draft', 'end', 'answer'];
@@ -141,7 +141,7 @@ async function visitForm(id: string, steps: readonly Step[]) {
 }
 
 describe.each(['offline', 'network'])(
-  '%s: what a status has filled in goes with it, what was typed stays',
+  '%s: changing the status removes what it had filled in and keeps what was typed',
   (edition) => {
     beforeEach(async () => {
       if (edition === 'network') await signInOnPhone(company, people.wangLei);

@@ -49,7 +49,7 @@ async function openTrip(id: string) {
   return detail;
 }
 
-// A save ends with a load that nobody waits for; a later one lets it end within its own test.
+// A save starts a load that isn't awaited. Loading once more lets it finish within its own test.
 afterEach(async () => void (await openList()));
 
 const stored = async () => (await readFuelRecords())[0]!;
@@ -62,7 +62,7 @@ describe('offline', () => {
     return cacheFolder + content;
   }
 
-  it('a double tap adds one driver and one trip, and the form follows its driver', async () => {
+  it('adds only one driver and one trip on a double tap, and the form follows driver changes', async () => {
     const list = await openList();
     const entry = new TripEntry(list);
     const editor = new DriverEditor(list, entry);
@@ -88,7 +88,7 @@ describe('offline', () => {
     await eventually(() => expect(entry.current().form).toMatchObject({ driver: '', mileage: '' }));
   });
 
-  it('what is typed while a trip is saved stays, and the next save adds it to that trip', async () => {
+  it('keeps text typed during a save, and the next save adds it to the same trip', async () => {
     const entry = new TripEntry(await openList());
     const typingMeanwhile = (saving: Promise<void>, form: TripEntry | TripDetail, note: string) => {
       form.edit({ note });
@@ -105,7 +105,7 @@ describe('offline', () => {
     await detail.load();
     expect(detail.current()).toMatchObject({ isEditing: true, form: { note: '送货' } });
 
-    // Who leaves the sheet instead begins a new trip.
+    // If the user closes the sheet instead, the next save adds a new trip.
     entry.edit({ driver: '艾力', mileage: '7' });
     await typingMeanwhile(entry.handleAddRecord(), entry, '不要了');
     const changing = entry.handleAddRecord();
@@ -116,7 +116,7 @@ describe('offline', () => {
     expect(await readFuelRecords()).toHaveLength(3);
   });
 
-  it('a new trip is of the day on which it is begun, also when the screen has stood open overnight', async () => {
+  it('dates a new trip by the day it was started, even if the screen was open overnight', async () => {
     setToday('2026-03-04');
     const entry = new TripEntry(await openList());
     setToday('2026-03-05');
@@ -128,7 +128,7 @@ describe('offline', () => {
     expect(entry.current().form.record_date).toBe('2026-03-05');
   });
 
-  it('a new receipt never overwrites a kept one, and an id leads into no other folder', async () => {
+  it('never overwrites a stored receipt or writes outside the photo folder', async () => {
     await saveFuelRecords([trip({ id: '../x', business_trip: true })]);
     const detail = await openTrip('../x');
     detail.edit({ tollPhotoUris: [await picked('one'), await picked('two')] });
@@ -142,7 +142,7 @@ describe('offline', () => {
     expect(receipts[1]).toBe(`${documentFolder}photos/photo_fuel_toll____x_2.jpg`);
   });
 
-  it('a picture that a full phone cannot keep stores no trip, and leaves no copies', async () => {
+  it("stores neither the trip nor any photo copies when a photo can't be saved", async () => {
     const entry = new TripEntry(await openList());
     const tollPhotoUris = [await picked('one'), await picked('two')];
     entry.edit({ driver: '艾力', mileage: '100', businessTrip: true, tollPhotoUris });
@@ -158,7 +158,7 @@ describe('offline', () => {
     expect(await Promise.all((await stored()).toll_photos!.map(readText))).toEqual(['one', 'two']);
   });
 
-  it('a trip keeps its costs unless something that they depend on is changed', async () => {
+  it('recalculates the cost of a trip only when something it depends on changes', async () => {
     await saveFuelRecords([trip({ fuel_cost: 500, per_person_cost: 250 })]);
     const costAfter = async (changes: Partial<TripForm>) => {
       const detail = await openTrip('a');
@@ -170,7 +170,7 @@ describe('offline', () => {
     expect(await costAfter({ mileage: '200' })).toBe(120);
   });
 
-  it('an edit keeps the driver unless one is picked or cleared, and a load leaves what is typed', async () => {
+  it("an edit keeps the trip's driver until the user clears it, and a reload keeps typed text", async () => {
     await saveFuelRecords([trip({ driver_id: 'gone' })]);
     const detail = await openTrip('a');
     detail.edit({ note: ' 下乡 ' });
@@ -194,7 +194,7 @@ describe('with the backend', () => {
     await signInOnPhone(company, people.wangLei);
   });
 
-  it('the last read stands in for a failed one, for its own account only', async () => {
+  it('shows cached trips and settings when the backend fails, but only to the same account', async () => {
     await company.as(people.admin).put('/api/v1/fuel-cost/settings', { ev_price: 0.9 });
     await addFuelRecord(trip());
     await openList();
@@ -213,7 +213,7 @@ describe('with the backend', () => {
     expect((await openList()).current().records).toBeNull();
   });
 
-  it('there are no drivers only when the backend has said so', async () => {
+  it('reports that there are no drivers only when the backend has said so', async () => {
     const { id } = await addFuelRecord(trip());
     company.faults.refuse(/drivers/);
     const screens = [await openList(), await openTrip(id)];
@@ -224,7 +224,7 @@ describe('with the backend', () => {
     expect(screens.map((screen) => screen.current().drivers)).toEqual([[], []]);
   });
 
-  it('no driver of another group is chosen unseen', async () => {
+  it('never preselects a driver of another group', async () => {
     await signInOnPhone(company, people.chenGang);
     const entry = new TripEntry(await openList());
     await entry.presetDriver();
@@ -233,7 +233,7 @@ describe('with the backend', () => {
     expect(said).toEqual(['错误 / 请选择驾驶员']);
   });
 
-  it('a trip opens from the last read without waiting for the next', async () => {
+  it('opens a cached trip without waiting for the backend', async () => {
     const { id } = await addFuelRecord(trip());
     await openList();
     const release = company.faults.hold(/fuel-cost/);
@@ -244,7 +244,7 @@ describe('with the backend', () => {
     await loading;
   });
 
-  it("stand-in settings are not saved over the company's, nor anybody's but an administrator's", async () => {
+  it("never saves default settings over the company's, and lets only administrators save them", async () => {
     await company.as(people.admin).put('/api/v1/fuel-cost/settings', { fuel_price: 9 });
     const refused = new SettingsEditor(await openList());
     refused.open();
@@ -267,7 +267,7 @@ describe('with the backend', () => {
     expect(await getFuelSettings()).toMatchObject({ fuel_price: 9, split_count: 3 });
   });
 
-  it('a trip outlives a failed save, and its photo a failed upload; the next save sends that, once', async () => {
+  it('keeps a trip and its photo after failures, and uploads the photo once with the next save', async () => {
     const photoUri = `${cacheFolder}meter.png`;
     await writeBytes(
       photoUri,
@@ -293,7 +293,7 @@ describe('with the backend', () => {
     expect((await openList()).current().records).toMatchObject([{ photo_uri }]);
   });
 
-  it('a receipt whose save has lost its answer stands there once after the next', async () => {
+  it('stores a receipt only once when the response to its first save was lost', async () => {
     const receipt = `${cacheFolder}toll.png`;
     await writeBytes(
       receipt,
@@ -310,13 +310,13 @@ describe('with the backend', () => {
     expect((await stored()).toll_photos).toEqual([expect.stringMatching(/^\/uploads/)]);
   });
 
-  it("nothing is exported at the default rate in place of the company's", async () => {
+  it("exports nothing while the company's rates can't be read", async () => {
     company.faults.answer('GET /api/v1/fuel-cost/settings', 500, { code: 500 });
     await (await openList()).exportTrips();
     expect(said).toEqual(['加载失败', '导出失败 / 导出失败，请稍后重试']);
   });
 
-  it('a trip whose answer was lost is the one that the list shows; the way back is another', async () => {
+  it('recognises a saved trip after a lost response, but adds an identical return trip', async () => {
     const list = await openList();
     const entry = new TripEntry(list);
     const way = { driver: '艾力', mileage: '100' };
@@ -329,7 +329,7 @@ describe('with the backend', () => {
     await entry.handleAddRecord();
     expect(await readFuelRecords()).toHaveLength(2);
 
-    // Changed before anybody could look: the change goes to that trip.
+    // Changed before the list could be read again: the change goes to the same trip.
     await list.loadRecords();
     entry.edit(way);
     company.faults.dropAnswer('POST /api/v1/fuel-cost/records', 1);
@@ -342,7 +342,7 @@ describe('with the backend', () => {
     expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['', '', '下乡']);
   });
 
-  it('a trip is made once, also when its answer was lost before any could be read, and then that of its change', async () => {
+  it('creates a trip only once when the responses to its save and to its change are lost', async () => {
     company.faults.refuse('GET /api/v1/fuel-cost/records');
     const entry = new TripEntry(await openList());
     entry.edit({ driver: '艾力', mileage: '100' });
@@ -357,7 +357,7 @@ describe('with the backend', () => {
     expect(await readFuelRecords()).toMatchObject([{ note: '送货' }]);
   });
 
-  it("a colleague's equal trip is not taken for one that never arrived", async () => {
+  it("doesn't mistake a colleague's identical trip for one that never arrived", async () => {
     await signInOnPhone(company, people.kashgarOwner);
     const entry = new TripEntry(await openList());
     entry.edit({ driver: '艾力', mileage: '100' });
@@ -370,7 +370,7 @@ describe('with the backend', () => {
     expect((await readFuelRecords()).map(({ note }) => note || '她的').sort()).toEqual(['她的', '我的']);
   });
 
-  it("a refused trip is not looked for: a colleague's equal one stays as it is", async () => {
+  it('sends a refused trip again without touching an identical one added meanwhile', async () => {
     const entry = new TripEntry(await openList());
     entry.edit({ driver: '艾力', mileage: '100', note: '我的' });
     company.faults.answer('POST /api/v1/fuel-cost/records', 400, { code: 400, msg: '日期无效' }, 1);
@@ -380,7 +380,7 @@ describe('with the backend', () => {
     expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['她的', '我的']);
   });
 
-  it('an edit leaves what a colleague has changed since, and an open form shows it', async () => {
+  it('an edit keeps newer changes to the trip made elsewhere, and an open form shows them', async () => {
     const { id } = await addFuelRecord(trip());
     const detail = await openTrip(id);
     await updateFuelRecord(id, { mileage: 120, destination: '莎车' });
@@ -395,7 +395,7 @@ describe('with the backend', () => {
     expect(detail.current().form).toMatchObject({ mileage: '150', note: '送货' });
   });
 
-  it('the history tells what the backend has noted, by the names of people', async () => {
+  it("the history shows the backend's changes with people's names", async () => {
     const { id } = await addFuelRecord(trip());
     await updateFuelRecord(id, { mileage: 200 });
     const { items, isCut } = await loadHistory();
@@ -413,20 +413,20 @@ describe('with the backend', () => {
     await eventually(() => expect(detail.current().noted?.changes).toHaveLength(3));
   });
 
-  it('where the backend refuses its changes, the history still tells of each trip', async () => {
+  it('the history still lists each trip when the backend refuses its changes', async () => {
     await addFuelRecord(trip());
     company.faults.answer('GET /api/v1/fuel-cost/history', 403, { code: 403 });
     expect((await loadHistory()).items).toMatchObject([{ action: 'create', changed_by: '王磊' }]);
   });
 
-  it('a trip that was deleted since the list was read does not stay open', async () => {
+  it("doesn't open a trip that was deleted after the list was loaded", async () => {
     const { id } = await addFuelRecord(trip());
     await openList();
     company.db.run('DELETE FROM driving_records');
     expect((await openTrip(id)).current()).toMatchObject({ record: null, isLoading: false });
   });
 
-  it('a deletion whose answer was lost is done at the second try', async () => {
+  it('confirms a deletion on the second attempt when the first response was lost', async () => {
     const { id } = await addFuelRecord(trip());
     const list = await openList();
     company.faults.dropAnswer('DELETE', 1);
@@ -436,7 +436,7 @@ describe('with the backend', () => {
     expect(said).toEqual(['错误 / 删除记录失败', '成功 / 记录已删除']);
   });
 
-  it('a deletion that waits for approval is said, and the trip stays', async () => {
+  it('says that a deletion awaits approval, and keeps the trip', async () => {
     company.setSetting('fuel_delete_approval', true);
     const { id } = await addFuelRecord(trip());
     const list = await openList();

@@ -2,7 +2,7 @@ import { DeletionHeldError } from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-/** What several screens of the driving costs say alike. */
+/** Messages that several driving cost screens have in common. */
 
 export function sayLoadFailed(note: string, error: unknown): void {
   console.error(note, error);
@@ -17,7 +17,7 @@ export function sayFailed(note: string, error: unknown, message: string, title =
 export const sayPhotosStayed = (): void =>
   showAlert('照片上传失败', '记录已保存，照片未能上传，已保留在本机，再次保存这条记录时会重新上传');
 
-/** The form stays usable while it is saved. */
+/** For changes made while the form was being saved. */
 export const sayChangesWait = (): void =>
   showToast({ kind: 'warning', title: '记录已保存，刚才的修改请再保存一次' });
 

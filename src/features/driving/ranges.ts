@@ -14,21 +14,24 @@ export type Range = keyof typeof RANGE_LABELS;
 
 export interface Period {
   range: Range;
-  /** Of the custom range, as they were typed. */
+  /** Days of the custom range, as typed. */
   start: string;
   end: string;
 }
 
-/** The days that the list and the history show: calendar periods up to today. Null is every trip. */
+/** Returns the days that the list and the history show: calendar periods up to today. Null means all trips. */
 export function listWindow({ range, start, end }: Period): DayWindow | null {
   if (range !== 'custom') return periodWindow(range);
   return start ? [start, end] : null;
 }
 
-/** No day lies in it. */
+/** Contains no day. */
 const NO_DAYS: DayWindow = ['', ''];
 
-/** The days that are exported: on purpose a whole week or month back from today, and without an end. */
+/**
+ * Returns the days to export. On purpose, week and month reach a whole week or month back from today, without
+ * an end date.
+ */
 export function exportWindow(period: Period): DayWindow | null {
   const now = new Date();
   switch (period.range) {

@@ -23,15 +23,18 @@ it.each<[string, Range, string, string, unknown, unknown]>([
   ['2026-03-08', 'custom', '2026-01-05', '', ['2026-01-05', ''], null],
   ['2026-03-08', 'custom', '', '2026-01-05', null, null],
   ['2026-03-08', 'custom', '年初', '2026-01-05', ['年初', '2026-01-05'], ['', '']],
-])('on %s the range %s (%s, %s) is listed and exported', (today, range, start, end, listed, exported) => {
-  setToday(today);
-  expect([listWindow({ range, start, end }), exportWindow({ range, start, end })]).toEqual([
-    listed,
-    exported,
-  ]);
-});
+])(
+  'on %s, the range %s (%s to %s) lists and exports the right days',
+  (today, range, start, end, listed, exported) => {
+    setToday(today);
+    expect([listWindow({ range, start, end }), exportWindow({ range, start, end })]).toEqual([
+      listed,
+      exported,
+    ]);
+  },
+);
 
-describe('the trips in view', () => {
+describe('the trip list', () => {
   const drivers = [
     { id: 'd1', name: '艾力', groupId: 'g1' },
     { id: 'd2', name: '马军', groupId: 'g2' },
@@ -49,18 +52,18 @@ describe('the trips in view', () => {
     [{ scope: 'self' }, 'abcd'],
     [{ scope: 'group_view', selectedGroupIds: ['g2'] }, 'bcd'],
     [{ scope: 'team', selectedCreators: ['王磊'] }, 'acd'],
-  ])('are those of a shared car: under %o', (choice, ids) => {
+  ])('is narrowed only by chosen people and groups: %o', (choice, ids) => {
     const people = shownPeople(choice, { id: '王磊', name: '王磊' });
     const shown = tripsInView(trips, ['2026-03-01', '2026-03-04'], people, drivers);
     expect(shown.map(({ id }) => id).join('')).toBe(ids);
   });
 
-  it('offer the drivers of the groups shown', () => {
+  it('offers the drivers of the chosen groups and those without a group', () => {
     const people = shownPeople({ scope: 'group_view', selectedGroupIds: ['g2'] });
     expect(driversInView(drivers, people).map(({ id }) => id)).toEqual(['d2', 'd3']);
   });
 
-  it('take what a backup left out or garbled', () => {
+  it('tolerates missing and invalid values from a backup', () => {
     const odd = trip({
       driver_name: null,
       mileage: '很多',
@@ -78,7 +81,7 @@ describe('the trips in view', () => {
   });
 });
 
-it('sums at the present settings, with the highway of business trips apart', () => {
+it('calculates totals with the current settings, and business-trip highway costs separately', () => {
   const trips = [
     trip({ mileage: 300, business_trip: 1, highway_mileage: 200, toll_fee: '85.5', fuel_cost: 999 }),
     trip({ vehicle_type: 'ev', mileage: '55', highway_mileage: 50 }),
@@ -98,7 +101,7 @@ it('sums at the present settings, with the highway of business trips apart', () 
   expect(summaryOf(trips, { ...DEFAULT_FUEL_SETTINGS, split_count: 0 }).per_person_cost).toBe(0);
 });
 
-it('reads the typed numbers of a trip in one way for record and estimate', () => {
+it('reads mistyped trip numbers, and drops highway data outside business trips', () => {
   const typed = {
     ...emptyForm(),
     mileage: '100.0.5',

@@ -15,7 +15,7 @@ export const trip = (more: Partial<Record<keyof FuelRecord, unknown>> = {}) =>
     ...more,
   }) as FuelRecord;
 
-/** What the user is told in each test, as "title / text". Questions are agreed to. */
+/** Collects the messages shown in each test, as "title / text". Questions are confirmed. */
 export function messagesForTests(): string[] {
   const said: string[] = [];
   beforeEach(() => {

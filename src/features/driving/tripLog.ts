@@ -14,13 +14,13 @@ import { cacheApiResponse, getCachedResponse } from '@/records/older/offlineCach
 interface TripLog {
   account: string;
   records: readonly FuelRecord[];
-  /** What they were summed with, where those were the store's own. */
+  /** Settings used for the totals; missing when only a substitute was available. */
   settings?: FuelSettings;
-  /** As the phone has kept it: without the changes of its trips. */
+  /** Whether the log was read from the phone, which doesn't store the change history of trips. */
   isSlimmed?: boolean;
 }
 
-/** Each piece is the JSON text of so many trips. */
+/** Each piece is the JSON text of up to `PIECE` trips. */
 type CachedLog = Omit<TripLog, 'records'> & { pieces: string[] };
 const QUESTION = 'fuel trips';
 const PIECE = 100;
@@ -36,7 +36,7 @@ registerMemoryCache(() => {
   last = null;
 });
 
-/** Fails unless the log could be read whole. */
+/** Reads all trips. Throws when they can't be read completely. */
 async function readLog(): Promise<TripLog> {
   const isNewest = reads.start();
   const log = { account: await presentAccount(), records: await readFuelRecords() };
@@ -45,8 +45,8 @@ async function readLog(): Promise<TripLog> {
 }
 
 /**
- * For screens: as it was last read while the backend does not answer; `isWhole` is then false. Fails when there is
- * nothing to show.
+ * Returns the log for screens. While the backend doesn't answer, this is the cached one, and `isWhole` is
+ * false. Throws when there is nothing to show.
  */
 export async function readShownLog({ withChanges = false } = {}): Promise<{
   log: TripLog;
@@ -58,13 +58,16 @@ export async function readShownLog({ withChanges = false } = {}): Promise<{
   return { log: value, isWhole: isAnswered };
 }
 
-/** Without what is empty, and without the changes, which are most of a log's size. */
+/** Removes empty values and the change history, which is most of a log's size. */
 const slimmed = (trip: FuelRecord) =>
   Object.fromEntries(
     Object.entries(trip).filter(([name, value]) => hasValue(value) && name !== 'change_history'),
   );
 
-/** After the screen is drawn, and piece by piece, so that no finger waits for it. */
+/**
+ * Stores the log on the phone. Waits until the screen is drawn and works in pieces, so that the app stays
+ * responsive.
+ */
 export async function cacheLog({ records, ...log }: TripLog): Promise<void> {
   const isNewest = writes.start();
   await delay(DRAWN_AFTER_MS);
@@ -100,7 +103,10 @@ export const findTrip = (log: TripLog | null, id: string): FuelRecord | undefine
 export const recallTrip = async (id: string): Promise<FuelRecord | undefined> =>
   (await presentAccount()) === last?.account ? findTrip(last, id) : undefined;
 
-/** A trip was added, changed or (null) deleted: that holds also when the next read is slow or fails. */
+/**
+ * Adds, changes or deletes (null) a trip in the log, so that it is right even if the next read is slow or
+ * fails.
+ */
 export function noteTrip(id: string, trip: FuelRecord | null): void {
   reads.stop();
   forgetAnswers(QUESTION);

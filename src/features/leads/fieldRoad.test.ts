@@ -11,7 +11,7 @@ import { exportCell } from './sheet/columns';
 
 const company = await companyForTests();
 
-/** No plain texts: the spreadsheet tells them in words of its own. */
+/** Fields that aren't plain text: the spreadsheet writes them differently. */
 const CHOSEN = {
   electricity_usage: '11-15万度电',
   usageNumber: '15',
@@ -20,31 +20,34 @@ const CHOSEN = {
   tags: ['已报价'],
 } as const;
 
-/** The same as another field, or the backend's to say. */
+/** Fields that copy another one, or that the backend sets. */
 const OTHERWISE: readonly string[] = [
   ...['customer_name', 'market_status', 'notes'],
   ...['owner_user_id', 'team_id', 'group_id', 'created_by', 'created_at', 'updated_at'],
 ];
 
-it.each(['offline', 'network'] as const)('no field of a lead is lost on its way: %s', async (edition) => {
-  await setAppMode(edition);
-  if (edition === 'network') await signInOnPhone(company, '13900000005');
-  const names = Object.keys(formOf(null)) as (keyof LeadForm)[];
-  const typed = Object.fromEntries(names.map((name) => [name, `〈${name}〉`]));
-  const form = { ...typed, ...CHOSEN } as unknown as LeadForm;
-  const others = leadFields.map(([name, { kind }], at) => [name, kind ? at : `〈${name}〉`]);
-  const given: Partial<Lead> = { ...Object.fromEntries(others), ...recordOf(form) };
+it.each(['offline', 'network'] as const)(
+  'no field of a lead is lost when it is stored, reopened and exported: %s',
+  async (edition) => {
+    await setAppMode(edition);
+    if (edition === 'network') await signInOnPhone(company, '13900000005');
+    const names = Object.keys(formOf(null)) as (keyof LeadForm)[];
+    const typed = Object.fromEntries(names.map((name) => [name, `〈${name}〉`]));
+    const form = { ...typed, ...CHOSEN } as unknown as LeadForm;
+    const others = leadFields.map(([name, { kind }], at) => [name, kind ? at : `〈${name}〉`]);
+    const given: Partial<Lead> = { ...Object.fromEntries(others), ...recordOf(form) };
 
-  await addLocalOutcallCustomer(given);
-  const lead = (await readLeadList()).leads.find(({ name }) => name === form.name)!;
-  const kept = leadFields.flatMap(([name, { isOnlyOnBackend }]) =>
-    OTHERWISE.includes(name) || (isOnlyOnBackend && edition === 'offline') ? [] : [name],
-  );
-  const lost = kept.filter((name) => String(lead[name]) !== String(given[name]));
-  expect.soft(lost, 'not stored').toEqual([]);
-  expect.soft(formOf(lead), 'not in the form again').toEqual(form);
+    await addLocalOutcallCustomer(given);
+    const lead = (await readLeadList()).leads.find(({ name }) => name === form.name)!;
+    const kept = leadFields.flatMap(([name, { isOnlyOnBackend }]) =>
+      OTHERWISE.includes(name) || (isOnlyOnBackend && edition === 'offline') ? [] : [name],
+    );
+    const lost = kept.filter((name) => String(lead[name]) !== String(given[name]));
+    expect.soft(lost, 'not stored').toEqual([]);
+    expect.soft(formOf(lead), 'not in the form again').toEqual(form);
 
-  const row = leadColumns.map((column) => exportCell(lead, column));
-  const unwritten = names.filter((name) => !(name in CHOSEN) && !row.includes(form[name] as string));
-  expect.soft(unwritten, 'not exported').toEqual([]);
-});
+    const row = leadColumns.map((column) => exportCell(lead, column));
+    const unwritten = names.filter((name) => !(name in CHOSEN) && !row.includes(form[name] as string));
+    expect.soft(unwritten, 'not exported').toEqual([]);
+  },
+);

@@ -1,2 +1,2 @@
-/** Telephone leads: what other features may use. The periods of days are in `core/lib/dayWindows`. */
+/** Telephone leads: what other features may use. */
 export { readVisibleFollowups } from './history/visibleFollowups';

@@ -7,7 +7,7 @@ import type { CompanyField, CompanyInfo } from './companyInfo';
 
 const IN_BUSINESS = ['存续', '在业'];
 
-/** Green for a company that is in business, red for any other status, nothing without one. */
+/** Green for a company in business, red for any other status. Renders nothing without a status. */
 function RegistrationBadge({ status }: { status: string }) {
   if (!status) return null;
   const { tint, strong } = IN_BUSINESS.includes(status) ? hues.success : hues.danger;
@@ -18,7 +18,7 @@ function RegistrationBadge({ status }: { status: string }) {
   );
 }
 
-/** The head of a company's card. */
+/** Heading of a company's card. */
 export function CompanyTitle({ name, status }: { name: string; status: string }) {
   return (
     <View style={styles.title}>
@@ -33,22 +33,25 @@ export function CompanyTitle({ name, status }: { name: string; status: string })
 export type CompanyRow = readonly [
   label: string,
   field: CompanyField,
-  look?: { /** In place of the rows' own number; 0 shows all. */ lines?: number; strong?: boolean },
+  look?: {
+    /** Overrides the `lines` of all rows; 0 shows the whole value. */ lines?: number;
+    strong?: boolean;
+  },
 ];
 
 type CompanyRowsProps = {
   info: CompanyInfo;
-  /** In the order shown. A row whose value is blank is left out. */
+  /** In display order. Rows without a value are left out. */
   rows: readonly CompanyRow[];
-  /** How many lines a value may take; all when not given. */
+  /** Maximum lines of a value; unlimited by default. */
   lines?: number;
-  /** Each label above its value, which leaves long values their room beside the buttons. */
+  /** Places labels above their values, which leaves more room for long values beside the buttons. */
   stacked?: boolean;
-  /** Buttons of 44 at the right end of a row. */
+  /** Renders buttons at the right end of a row, each 44 wide. */
   actions?: (row: { label: string; field: CompanyField; value: string }) => ReactNode;
 };
 
-/** The facts of a registry record, each with its label. */
+/** The facts of a registry record with their labels. */
 export function CompanyRows({ info, rows, lines, stacked, actions }: CompanyRowsProps) {
   const shown = rows.filter(([, field]) => info[field].trim());
   const labelWidth = rows.some(([label]) => label.length > SHORT_LABEL) ? styles.long : styles.short;
@@ -75,7 +78,7 @@ export function CompanyRows({ info, rows, lines, stacked, actions }: CompanyRows
   );
 }
 
-/** Characters; rows with no longer label leave more room to their values. */
+/** In characters. If no label is longer, the values get more room. */
 const SHORT_LABEL = 4;
 
 const styles = StyleSheet.create({

@@ -10,7 +10,7 @@ import { testAmapWebKey, testAmapWebServiceKey, testLlmApi, testSearchApi } from
 const outside = await outsideForTests();
 const defaults = await getApiKeys();
 
-it('fails when the secure store did not take a change', async () => {
+it('fails when the secure store rejects a change', async () => {
   await saveApiKeys({ ...defaults, searchApiKey: 'k' });
   secureFaults.fail = (operation) => operation === 'remove';
   await expect(clearApiKeys()).rejects.toThrow();
@@ -44,12 +44,12 @@ it.each([
   [false, '高德 API 返回错误: INVALID_USER_KEY', testAmapWebKey, { amapWebKey: 'wrong' }],
   [true, '高德 Web 服务密钥有效', testAmapWebServiceKey, {}],
   [false, '高德 API 返回错误: INVALID_USER_KEY', testAmapWebServiceKey, { amapWebServiceKey: 'wrong' }],
-])('a key test answers %s, %s', async (success, message, test, keys) => {
+])('testing an API key returns success %s with the message %s', async (success, message, test, keys) => {
   expect(await test({ ...defaults, ...keys })).toMatchObject({ success, message });
 });
 
 it.each([testSearchApi, testLlmApi, testAmapWebKey, testAmapWebServiceKey])(
-  'neither silence nor a foreign page passes key test %#',
+  'key test %# fails without a connection or when the answer is a web page',
   async (test) => {
     const keys = { ...defaults, searchApiKey: KEYS.bing, llmApiKey: KEYS.llm };
     const failure = { success: false, message: '连接失败', detail: '网络请求失败' };

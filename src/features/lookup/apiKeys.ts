@@ -6,8 +6,8 @@ import { BUILTIN_LLM_ENDPOINT, BUILTIN_LLM_KEY, BUILTIN_LLM_MODEL, SEARCH_PROVID
 export const API_KEYS_KEY = 'app_api_keys';
 
 /**
- * Keys and addresses of the outside services that the phone asks by itself. What writes and
- * judges them is offered to a settings screen; there is none.
+ * Keys and endpoints of the external services that the phone calls directly. The functions that store and test
+ * them are offered to a settings screen; there is none.
  */
 export interface ApiKeys {
   /** "bing" or "serpapi" */
@@ -19,10 +19,10 @@ export interface ApiKeys {
   llmApiKey: string;
   llmApiEndpoint: string;
   llmModel: string;
-  /** Of the map pages. */
+  /** For the map pages. */
   amapWebKey: string;
   amapSecurityCode: string;
-  /** Of the map platform's web service. */
+  /** For the map platform's web service. */
   amapWebServiceKey: string;
 }
 
@@ -38,7 +38,10 @@ const DEFAULTS: Readonly<ApiKeys> = {
   amapWebServiceKey: AMAP.serviceKey,
 };
 
-/** What is stored over the defaults; a stored field counts even when it is empty. Never fails. */
+/**
+ * Returns the stored keys, with defaults for missing fields. Empty stored fields are kept, except for the
+ * model's key. Never fails.
+ */
 export async function getApiKeys(): Promise<ApiKeys> {
   try {
     const stored = JSON.parse((await secureGet(API_KEYS_KEY)) || '{}') as Partial<ApiKeys> | null;

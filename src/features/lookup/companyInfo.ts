@@ -3,8 +3,9 @@ import { type Fields, trimmedText } from '@/records/base/fields';
 import { fieldsOf, textOf } from './sources/answers';
 
 /**
- * The twelve fields: how a language model is asked for each when it searches the web (`searchHint`) and when it
- * extracts from hits (`extractionHint`), and under which other keys a searching model may answer it.
+ * The twelve fields of a record, with the descriptions given to a language model that searches the web
+ * (`searchHint`) or extracts from search results (`extractionHint`), and other keys that a searching model may
+ * use in its answer.
  */
 export const COMPANY_FIELDS = {
   companyName: field('企业全称', '公司全称', 'name', '公司名'),
@@ -27,7 +28,7 @@ function field(searchHint: string, extractionHint: string, ...otherKeys: string[
 
 export type CompanyField = keyof typeof COMPANY_FIELDS;
 
-/** A company's facts in the business registry, as they were written there. What is missing is the empty text. */
+/** A company's facts as written in the business registry. Missing values are empty strings. */
 export type CompanyInfo = Record<CompanyField, string>;
 
 export interface CompanyCandidates {
@@ -35,7 +36,10 @@ export interface CompanyCandidates {
   candidates: CompanyInfo[];
 }
 
-/** Reads a record from anything; each field is the first of its keys that holds text, by default its own name. */
+/**
+ * Reads a company from any value. Each field is the first non-empty text among its keys, by default its own
+ * name.
+ */
 export function companyFrom(
   value: unknown,
   keysOf: (field: CompanyField) => readonly string[] = (name) => [name],
@@ -46,7 +50,7 @@ export function companyFrom(
   return Object.fromEntries(names.map((name) => [name, firstText(keysOf(name))])) as CompanyInfo;
 }
 
-/** What sources write in place of a value that they did not find. */
+/** What sources write instead of a value that they didn't find. */
 const NOT_FOUND = /^(未查询到|未找到|暂无|未知|无数据|不存在)/;
 
 export function isValidCompany({ companyName }: CompanyInfo): boolean {
@@ -54,7 +58,7 @@ export function isValidCompany({ companyName }: CompanyInfo): boolean {
   return name !== '' && !NOT_FOUND.test(name);
 }
 
-/** Whether a registry value says something, so that it may take the place of what a lead holds. */
+/** Whether a registry value is meaningful, so that it may replace the one in a lead. */
 export function carriesData(value: string | null | undefined): boolean {
   const text = trimmedText(value);
   return text !== '' && text !== '-' && !NOT_FOUND.test(text) && !text.startsWith('未查到');

@@ -28,7 +28,7 @@ describe('in the network edition', () => {
     expect(outside.requests).toEqual([]);
   });
 
-  it('passes over candidates without a real name, which bear the query when they are offered', async () => {
+  it('skips candidates without a real name, but lists them under the search text', async () => {
     const candidates = [null, { contactPhone: 110 }, { name: '暂无结果' }, { name: '甲公司' }];
     company.faults.answer(SEARCH, 200, { source: 'aiqicha', candidates });
     expect(await fetchCompanyInfo('甲')).toMatchObject({
@@ -50,7 +50,7 @@ describe('in the network edition', () => {
     await expect(fetchCompanyCandidates('昆仑')).rejects.toThrow(new Error(message));
   });
 
-  it('goes on to the model when the backend is down', async () => {
+  it('falls back to the language model when the backend is down', async () => {
     company.faults.refuse(SEARCH);
     await expect(fetchCompanyInfo('昆仑')).rejects.toThrow('企业查询失败：网络请求失败');
     await offlineWithModel();
@@ -62,28 +62,31 @@ describe('in the network edition', () => {
     [200, { candidates: [{ name: '暂无结果' }] }, '未查询到该企业，请核对名称，或用营业执照上的全称再试'],
     [500, { error: '服务繁忙' }, '企业查询失败：服务繁忙'],
     [502, '<html>', '企业查询失败：请稍后重试'],
-  ])('says what the backend has answered where there is no model: %i %j', async (status, body, message) => {
-    company.faults.answer(SEARCH, status, body);
-    await expect(fetchCompanyInfo('昆仑')).rejects.toThrow(new Error(message));
-  });
+  ])(
+    "reports the backend's answer when no language model is set up: %i %j",
+    async (status, body, message) => {
+      company.faults.answer(SEARCH, status, body);
+      await expect(fetchCompanyInfo('昆仑')).rejects.toThrow(new Error(message));
+    },
+  );
 
-  it('asks nobody without network', async () => {
+  it('reports a missing network connection', async () => {
     setReachability(false);
     await expect(fetchCompanyInfo('昆仑')).rejects.toThrow('当前无网络连接');
   });
 });
 
-describe('a model that searches', () => {
+describe('a language model with web search', () => {
   beforeEach(() => offlineWithModel());
 
   it.each(companies.slice(0, 3))(
-    'is understood bare, fenced and within prose: $name',
+    'is understood as bare JSON, in a code block or within text: $name',
     async ({ name, contactPhone }) => {
       expect(await fetchCompanyInfo(name)).toMatchObject({ companyName: name, contactPhone });
     },
   );
 
-  it('gives a record of texts, whatever it answers', async () => {
+  it('yields text fields even when its answer contains other types', async () => {
     const odd = {
       法人: '张三',
       registeredCapital: 500,
@@ -108,7 +111,7 @@ describe('a model that searches', () => {
     [200, '<html>', '多次查询均未返回结果，请稍后重试'],
     [429, 'x'.repeat(300), `API错误: 429 - "${'x'.repeat(199)}`],
     [0, null, '网络请求失败'],
-  ])('has its failure listed: %i %j', async (status, body, line) => {
+  ])('has its failure explained in the error message: %i %j', async (status, body, line) => {
     if (status) outside.faults.answer(CHAT, status, body);
     else outside.faults.refuse(CHAT);
     await expect(fetchCompanyInfo('昆仑')).rejects.toThrow(
@@ -151,11 +154,11 @@ describe('a model that searches', () => {
   });
 });
 
-describe('a model that cannot search', () => {
+describe('a language model without web search', () => {
   it.each([
     ['bing', KEYS.bing, '搜索API错误: 401'],
     ['serpapi', KEYS.serpapi, 'SerpAPI错误: 401'],
-  ])('extracts from the hits of %s', async (searchProvider, searchApiKey, refusal) => {
+  ])('extracts company details from %s search results', async (searchProvider, searchApiKey, refusal) => {
     await offlineWithModel({ ...withoutSearch, searchProvider, searchApiKey, searchApiEndpoint: '' });
     expect(await fetchCompanyInfo('昆仑')).toMatchObject({ ...textile, dataSource: '网络搜索，仅供参考' });
     expect(outside.requests[1]?.body).not.toHaveProperty('enable_search');
@@ -168,13 +171,13 @@ describe('a model that cannot search', () => {
   it.each([
     ['没有', 'LLM返回格式错误'],
     ['{"a":1} 或 {"b":2}', '解析企业信息失败'],
-  ])('may answer what is no record: %s', async (reply, line) => {
+  ])('fails when its answer is unusable: %s', async (reply, line) => {
     await offlineWithModel({ ...withoutSearch, searchApiKey: KEYS.bing });
     outside.faults.answer(CHAT, 200, replying(reply));
     await expect(fetchCompanyInfo('昆仑')).rejects.toThrow(line);
   });
 
-  it('is of no use without a search key, nor a search key without a model', async () => {
+  it('needs a search key, and a search key needs a model', async () => {
     await offlineWithModel(withoutSearch);
     await expect(fetchCompanyInfo('昆仑')).rejects.toThrow('该平台不支持联网搜索，且未配置搜索API密钥');
     expect(await suggestCompanyNames('昆仑')).toEqual([]);
@@ -184,7 +187,7 @@ describe('a model that cannot search', () => {
   });
 });
 
-describe('the registries of the offline edition', () => {
+describe('company registries in the offline edition', () => {
   async function candidatesOf(config: Partial<OfflineSearchConfig>, query = '昆仑') {
     await setAppMode('offline');
     await setOfflineSearchConfig({
@@ -214,7 +217,7 @@ describe('the registries of the offline edition', () => {
       '企查查查询失败：HTTP 401',
     ],
     [custom, { businessScope: '棉纱、坯布的生产与销售' }, '自定义接口查询失败：HTTP 401'],
-  ])('finds candidates: %j', async (config, facts, refusal) => {
+  ])('return candidates: %j', async (config, facts, refusal) => {
     expect(await candidatesOf(config)).toMatchObject([{ ...textile, ...facts }, {}, {}]);
     expect(await candidatesOf(config, ODD_NAME)).toEqual([]);
     expect(outside.requests.at(-1)?.query.keyword).toBe(ODD_NAME);
@@ -229,7 +232,7 @@ describe('the registries of the offline edition', () => {
     [{ ...aiqicha, secretKey: '' }, '爱企查未填写 client_id / client_secret'],
     [{ provider: 'qichacha' }, '企查查未填写 key'],
     [{ provider: 'custom', endpoint: ' ' }, '自定义接口未填写接口地址'],
-  ])('asks nobody when the settings are not whole: %j', async (config, message) => {
+  ])('get no request when the settings are incomplete or disabled: %j', async (config, message) => {
     await expect(candidatesOf(config)).rejects.toThrow(message);
     expect(outside.requests).toEqual([]);
   });
@@ -239,7 +242,7 @@ describe('the registries of the offline edition', () => {
     [{ data: [{ Name: '乙' }] }, ['乙']],
     [{ data: { total: 0 }, list: [{ name: '丙' }] }, []],
     [null, []],
-  ])('reads a custom answer: %j', async (body, names) => {
+  ])('a custom one can answer in several formats: %j', async (body, names) => {
     outside.faults.answer(/custom/, 200, body);
     expect((await candidatesOf(custom)).map(({ companyName }) => companyName)).toEqual(names);
   });

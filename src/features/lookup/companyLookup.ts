@@ -11,13 +11,13 @@ import { fetchCompanyInfoDashScope, fetchCompanyInfoWithSearchAPI } from './sour
 import { fetchCompanyCandidatesOffline, NO_OFFLINE_SOURCE } from './sources/registries';
 
 type FoundCompany = CompanyInfo & {
-  /** Another one may be meant: the first of several with such a name, or what a model takes for it. */
+  /** Whether it may be another company: the first of several results, or a model's guess. */
   isGuess?: boolean;
 };
 
 /**
- * The first valid record of the backend (network edition), else of the language models. A failure's message is
- * complete and fit to be shown.
+ * Returns the first valid record from the backend (network edition only) or else from the language models.
+ * Throws errors whose message can be shown as it is.
  */
 export async function fetchCompanyInfo(name: string): Promise<FoundCompany> {
   if (!(await checkNetworkConnection())) {
@@ -33,14 +33,14 @@ export async function fetchCompanyInfo(name: string): Promise<FoundCompany> {
   return askModels(name, keys, models);
 }
 
-/** What is not known counts as connected. */
+/** Counts as connected when unknown. */
 const checkNetworkConnection = (): Promise<boolean> =>
   getReachability().then(
     ({ isConnected }) => isConnected !== false,
     () => true,
   );
 
-/** Or a text that says why there is none. */
+/** Returns the company, or a message that explains why there is none. */
 async function askBackend(name: string): Promise<FoundCompany | string> {
   try {
     const { source, candidates } = await searchOnBackend(name);
@@ -73,7 +73,7 @@ async function askModels(name: string, keys: ApiKeys, sources: readonly LlmSourc
   throw new Error(allFailed(attempts));
 }
 
-/** One attempt for each source. */
+/** Builds the message for a failed lookup. `attempts` has one line for each source. */
 const allFailed = (attempts: string[]): string =>
   [
     `企业查询失败，已尝试全部 ${attempts.length} 个查询源。`,
@@ -86,7 +86,10 @@ const allFailed = (attempts: string[]): string =>
     '2. 密钥连通性请在后台系统设置中测试（App 端不暴露密钥配置）',
   ].join('\n');
 
-/** Companies to choose from: of the backend, or in the offline edition of the phone's registry service. */
+/**
+ * Returns companies to choose from: from the backend, or in the offline edition from the registry service set
+ * up on the phone.
+ */
 export async function fetchCompanyCandidates(query: string): Promise<CompanyCandidates> {
   if (await isOfflineMode()) return fetchCompanyCandidatesOffline(query);
   const { source, candidates } = await searchOnBackend(query).catch((error: unknown) => {
@@ -98,7 +101,7 @@ export async function fetchCompanyCandidates(query: string): Promise<CompanyCand
   };
 }
 
-/** Either `info` or `error` is there. */
+/** Has either `info` or `error`. */
 export interface BatchLookupResult {
   name: string;
   info?: FoundCompany;
@@ -107,14 +110,14 @@ export interface BatchLookupResult {
 
 export const LOOKUPS_AT_ONCE = 3;
 
-/** A lookup whose failure is part of its result. */
+/** Looks up a company and returns an error as part of the result. */
 export const tryLookup = (name: string): Promise<BatchLookupResult> =>
   fetchCompanyInfo(name).then(
     (info) => ({ name, info }),
     (error: unknown) => ({ name, error: reasonOf(error, '查询失败') }),
   );
 
-/** One result for each name, in their order; progress is told in the order in which the lookups end. */
+/** Returns the results in the order of the names. `onProgress` is called whenever a lookup is done. */
 export function batchFetchCompanyInfo(
   names: readonly string[],
   onProgress?: (done: number, total: number, name: string) => void,

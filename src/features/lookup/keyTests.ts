@@ -11,13 +11,13 @@ import { askOutside, NO_ANSWER, type OutsideAnswer, withQuery } from './sources/
 import { searchWeb } from './sources/webSearch';
 
 /**
- * Each test tries the keys it is given, stored or not, against their service. None of them fails. Offered to a settings
- * screen; there is none.
+ * Tests of keys, stored or not, against their services. They never fail. Offered to a settings screen; there is
+ * none.
  */
 export interface KeyTestResult {
   success: boolean;
   message: string;
-  /** An error body, an error code or a sample reply. */
+  /** The body or code of an error, or a sample reply. */
   detail?: string;
 }
 
@@ -29,7 +29,7 @@ const keyTest =
   (keys: ApiKeys): Promise<KeyTestResult> =>
     test(keys).catch((error: unknown) => failed('连接失败', reasonOf(error, NO_ANSWER)));
 
-/** A page in place of JSON, such as a hotspot's sign-in, says that the service was not reached. */
+/** Anything but JSON, such as the sign-in page of a hotspot, means that the service wasn't reached. */
 function serviceAnswer({ body }: OutsideAnswer): Fields {
   if (!isRecord(body)) throw new Error(NO_ANSWER);
   return body;
@@ -75,7 +75,7 @@ const askMapPlatform = async (path: string, query: Record<string, string | numbe
 const mapRefusal = ({ info, infocode }: Fields) =>
   failed(`高德 API 返回错误: ${textOf(info) || '未知错误'}`, `错误码: ${textOf(infocode)}`);
 
-/** How the web service refuses a key that belongs to the map pages. */
+/** Returned by the web service for keys that belong to the map pages. */
 const KEY_OF_OTHER_PLATFORM = '10009';
 
 export const testAmapWebKey = keyTest(async ({ amapWebKey: key }) => {

@@ -3,19 +3,22 @@ import { showAlert } from '@/ui/dialogs';
 
 import { carriesData, type CompanyInfo } from './companyInfo';
 
-/** What a registry record gives to a lead. */
+/** The values of a registry record that are used for a lead. */
 export interface LeadFill {
-  /** Only values that carry data, unchanged but for numbers with hidden digits. */
+  /**
+   * Contains only meaningful values. They are unchanged, except that phone numbers with hidden digits are left
+   * out.
+   */
   changes: { address?: string; legal_person?: string; phone?: string };
-  /** Their names for the user: "地址", "法人", "手机号". Empty when there is nothing to write. */
+  /** Chinese names of the changed fields: "地址", "法人", "手机号". Empty when there are no changes. */
   filled: string[];
 }
 
-/** One with hidden digits must not take the place of a lead's. */
+/** A number with hidden digits must not replace the one in a lead. */
 const wholeNumbers = (phones: string): string =>
   phones.includes('**') ? numbersIn(phones).join(',') : phones;
 
-/** `phone` is for callers that choose one of the record's numbers. */
+/** `phone` lets callers choose one of the record's numbers. */
 export function leadFillFrom(info: CompanyInfo, phone = wholeNumbers(info.contactPhone)): LeadFill {
   const facts = [
     { field: 'address', name: '地址', value: info.registeredAddress },
@@ -32,7 +35,7 @@ export const showNothingToFill = (): void => showAlert('无可填信息', '查�
 
 export const showFillFailed = (): void => showAlert('填写失败', '请稍后重试');
 
-/** The lead is named where the user did not choose it. */
+/** `leadName` is for leads that the user didn't choose. */
 export function showFilled({ filled }: LeadFill, leadName?: string): void {
   const opening = leadName ? `已更新「${leadName}」的` : '已更新：';
   showAlert('填写成功', `${opening}${filled.join('、')}\n（供电所、价格、电量等信息保持原样）`);

@@ -1,10 +1,10 @@
 import { LOOKUP } from '@/config';
 
-/** While it is empty there is no default source. */
+/** When empty, there is no default source. */
 export const BUILTIN_LLM_KEY = LOOKUP.llmKey;
 export const BUILTIN_LLM_ENDPOINT = LOOKUP.llmEndpoint;
 export const BUILTIN_LLM_MODEL = LOOKUP.llmModel;
-/** For name suggestions. */
+/** Used to suggest names. */
 export const BUILTIN_LLM_FAST_MODEL = LOOKUP.llmFastModel;
 
 const dashScope = { endpoint: BUILTIN_LLM_ENDPOINT, defaultModel: BUILTIN_LLM_MODEL, supportsSearch: true };

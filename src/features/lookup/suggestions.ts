@@ -3,7 +3,7 @@ import { BUILTIN_LLM_FAST_MODEL } from './providers';
 import { parseLoosely } from './sources/answers';
 import { buildLlmSources, chat, SOBER } from './sources/chat';
 
-/** Fewer characters are neither a keyword nor a name. */
+/** Shorter texts are neither used as keywords nor accepted as names. */
 export const SHORTEST_NAME = 2;
 const MOST_NAMES = 6;
 const LIMIT_MS = 9_000;
@@ -11,7 +11,7 @@ const LIMIT_MS = 9_000;
 const RULES =
   '你是企业名称检索助手。根据用户给的关键词，返回最匹配的企业工商登记全称列表。只输出 JSON 数组，如 ["XX有限公司","YY有限责任公司"]，最多 6 个，不要输出任何解释文字。若确实找不到，输出 []。';
 
-/** Registered full names for a few typed characters. Every failure is an empty list. */
+/** Suggests registered company names for a few typed characters. Returns an empty list on failure. */
 export async function suggestCompanyNames(keyword: string, signal?: AbortSignal): Promise<string[]> {
   const wanted = keyword.trim();
   if (wanted.length < SHORTEST_NAME) return [];

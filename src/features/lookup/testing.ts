@@ -6,10 +6,13 @@ import { type ApiKeys, getApiKeys, saveApiKeys } from './apiKeys';
 
 export const CHAT = /chat\/completions$/;
 
-/** The body of a chat completion with this reply. */
+/** Returns the body of a chat completion with this reply. */
 export const replying = (content: unknown) => ({ choices: [{ message: { content } }] });
 
-/** The offline edition, with a key that the model's stand-in accepts unless the settings name another. */
+/**
+ * Switches to the offline edition, with a key that the simulated model accepts unless `settings` contains
+ * another.
+ */
 export async function offlineWithModel(settings: Partial<ApiKeys> = {}): Promise<void> {
   await setAppMode('offline');
   await saveApiKeys({ ...(await getApiKeys()), llmApiKey: KEYS.llm, ...settings });

@@ -1,10 +1,13 @@
 import type { Fields } from '@/records/base/fields';
 
-/** A personal field as it is stored: it reaches a map when it could not be decrypted, or was never meant to be. */
+/**
+ * Returns whether a value is an encrypted personal field. Maps get these if they couldn't be decrypted, or were
+ * never meant to be.
+ */
 export const looksEncrypted = (value: unknown): boolean =>
   typeof value === 'string' && /^\s*enc:v\d+:/.test(value);
 
-/** The first of the fields that says something, as text; else the empty text. */
+/** Returns the first field with a readable value, as text; empty if there is none. */
 export function textOf(row: Fields, ...fields: string[]): string {
   for (const field of fields) {
     const value = row[field];
@@ -13,7 +16,7 @@ export function textOf(row: Fields, ...fields: string[]): string {
   return '';
 }
 
-/** As a customer is called on maps; it may have none. */
+/** Returns the customer's name for maps; it may be empty. */
 export const signNameOf = (row: Fields): string =>
   textOf(row, 'shop_sign_name', 'shop_name', 'name', 'company_name');
 

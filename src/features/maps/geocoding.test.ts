@@ -14,7 +14,7 @@ import {
 } from './addresses';
 
 const outside = await startOutside();
-// The app reads the address of the services when its modules load.
+// The app reads this address when its modules load, so they are imported after it is set.
 process.env.EXPO_PUBLIC_OUTSIDE_BASE = outside.url;
 const { geocode, geocodePlace, geocodeWithFallback, reverseGeocode, reverseGeocodeDetailed } =
   await import('./geocoding');
@@ -33,7 +33,7 @@ it.each([
   ['疏勒县S215省道旁砖厂', '疏勒县S215省道旁砖厂'],
   ['喀什市联盟路5号', '喀什市联盟路5号'],
   ['', ''],
-])('%s is shown as %s', (address, shown) => expect(cleanAddress(address)).toBe(shown));
+])('address %s is shown as %s', (address, shown) => expect(cleanAddress(address)).toBe(shown));
 
 it.each([
   [' 解放路12号', '疏勒县', '疏勒县解放路12号'],
@@ -44,7 +44,7 @@ it.each([
   ['解放路12号', '周一线路', '解放路12号'],
   ['解放路12号', '其他地区', '解放路12号'],
   [null, '疏勒县', ''],
-])('%s of a record in %s is looked up as %s', (address, region, text) =>
+])('address %s of a record in %s is looked up as %s', (address, region, text) =>
   expect(addressInRegion(address, region)).toBe(text),
 );
 
@@ -53,7 +53,7 @@ it.each([
   ['喀什地区', '阳光小区3栋', '喀什地区阳光小区3栋'],
   ['克孜勒苏柯尔克孜自治州', '友谊路5号', '克孜勒苏柯尔克孜自治州友谊路5号'],
   ['克孜勒苏柯尔克孜自治州阿图什市', '友谊路5号', '阿图什市友谊路5号'],
-])('in %s, %s is asked for as %s', (region, address, asked) =>
+])('in %s, address %s is sent to the map platform as %s', (region, address, asked) =>
   expect(askedAddress(addressInRegion(address, region))).toBe(asked),
 );
 
@@ -81,11 +81,11 @@ it.each([
   ['深圳产业园A区3栋', '', false],
   ['友谊路5号', '克州', false],
   ['人民东路12号', '喀什地区', false],
-])('%s of a record in %j names a place: %s', (address, region, isPlace) =>
+])('address %s of a record in %j is exact enough for a position: %s', (address, region, isPlace) =>
   expect(namesPlace(address, region)).toBe(isPlace),
 );
 
-it('takes the middle of a town for nobody’s place', async () => {
+it("never uses the centre of a town as a customer's position", async () => {
   const address = '喀什市无名酒店';
   expect(await geocodePlace(address, '')).not.toBeNull();
   const geocodes = [{ location: '75.99,39.47', level: '市' }];
@@ -93,7 +93,7 @@ it('takes the middle of a town for nobody’s place', async () => {
   expect(await geocodePlace(address, '')).toBeNull();
 });
 
-it('names the nearest place within reach', () => {
+it('picks the nearest named place within 180 metres', () => {
   const places = [
     { name: '远处', distance: '250' },
     null,
@@ -113,7 +113,7 @@ it.each([
   ['喀什市学府大道', ' 喀什大学', '喀什大学 喀什市学府大道'],
   ['', '喀什大学', '喀什大学'],
   ['喀什市学府大道', '', '喀什市学府大道'],
-])('the address %j with the place %j is %j', (address, place, whole) =>
+])('address %j with the nearby place %j becomes %j', (address, place, whole) =>
   expect(composeAddressWithPoi(address, place)).toBe(whole),
 );
 
@@ -126,11 +126,11 @@ it.each([
   ['', '', '新疆维吾尔自治区喀什地区疏附县托克扎克镇', '疏附县'],
   ['', '', '广东省深圳市南山', '深圳'],
   ['', '', '太平洋', ''],
-])('district %j, city %j and address %j lie in %j', (district, city, address, region) =>
+])('district %j, city %j and address %j give the region %j', (district, city, address, region) =>
   expect(regionOf(district, city, address)).toBe(region),
 );
 
-it('asks for ever wider forms of an address until one is found', async () => {
+it('tries ever less specific forms of an address until one is found', async () => {
   let from = outside.requests.length;
   expect(await geocodeWithFallback('无名镇, 人民东路, 3栋2单元501室', '莎车县')).toEqual({
     lat: expect.any(Number),
@@ -152,7 +152,7 @@ it('asks for ever wider forms of an address until one is found', async () => {
   expect(asked(from)[0]!.city).toBe('喀什地区喀什市');
 });
 
-it('turns a position into an address and a region, with the stored key', async () => {
+it('turns a position into an address and a region, and uses the stored API key', async () => {
   expect(await reverseGeocodeDetailed(39.46800000123, 75.9945)).toEqual({
     address: expect.stringMatching(/^喀什市人民政府 喀什市.+号$/),
     region: '喀什',
@@ -163,7 +163,7 @@ it('turns a position into an address and a region, with the stored key', async (
   expect(outside.requests.at(-1)!.query).toEqual({ output: 'JSON', address: '喀什市', key: 'f'.repeat(32) });
 });
 
-it('answers nothing, and does not fail, when the service does not', async () => {
+it("returns empty results instead of failing when the map platform doesn't answer", async () => {
   const spy = vi.spyOn(console, 'error').mockImplementation(() => {});
   secureEntries.set('app_api_keys', '{torn');
   expect(await geocode('喀什市')).not.toBeNull();

@@ -26,8 +26,8 @@ export {
 } from './addresses';
 
 /**
- * Addresses to positions and back, over the map platform's web service. Positions are its own (GCJ-02). Nothing here
- * fails: without an answer there is no position and no address.
+ * Converts addresses to positions and back, with the map platform's web service. Positions are in its own
+ * coordinates (GCJ-02). Nothing here throws: without an answer, there is no position and no address.
  */
 export interface MapPosition {
   lat: number;
@@ -48,23 +48,23 @@ interface ReverseAnswer {
 }
 
 /**
- * What became of a question. Only "found" and "notFound" say anything about the address. "busy": colleagues ask with the
- * same key, and there was no place for this question yet.
+ * The result of a geocoding request. Only "found" and "notFound" say anything about the address. "busy" means
+ * that the key's rate limit was reached, as colleagues use the same key.
  */
 export type GeocodeOutcome =
   | {
       kind: 'found';
       position: MapPosition;
-      /** The platform may know no more than the street or the town: so far may the address lie from its middle, in metres. */
+      /** How far the address may be from the position, in metres: the platform may know only the street. */
       reach: number;
     }
   | { kind: 'notFound' | 'busy' | 'refused' | 'noAnswer'; position: null };
 
-/** The code of an address that the platform can make nothing of. A refused key or quota has others. */
+/** Error code for an address that the platform can't interpret. A refused key or quota has other codes. */
 const UNREADABLE = '30001';
-/** A key allows some questions a second, often three. By these codes the rest is refused, in that second alone. */
+/** Error codes for too many requests per second. A key often allows only three. */
 const TOO_MANY_AT_ONCE = /^100(19|20|21)$/;
-/** The refused ones are asked again one by one, so that a photo's waits no longer than those of a long list. */
+/** Interval between retries. They take turns, so that a photo's request needn't wait for a long list. */
 const GAP_MS = 400;
 const MOST_TRIES = 5;
 
@@ -89,14 +89,14 @@ async function ask<Answer extends object>(
 }
 
 const TOWNSHIP_METRES = 10_000;
-/** By how the platform calls what it has found; all else is a house or as small. */
+/** `reach` by the platform's kind of result. All other kinds are as exact as a house. */
 const REACHES = new Map<unknown, number>([
   ...['国家', '省', '市', '区县'].map((level) => [level, 5 * TOWNSHIP_METRES] as const),
   ['乡镇', TOWNSHIP_METRES],
   ...['开发区', '村庄', '热点商圈', '道路'].map((level) => [level, 2_000] as const),
 ]);
 
-/** For whoever keeps the results: an address that could not be asked for is not one that was not found. */
+/** Geocodes an address. The result distinguishes between a failed request and an unknown address. */
 export async function geocodeOutcome(address: string, city?: string | null): Promise<GeocodeOutcome> {
   const answer = await ask<{ geocodes?: { location?: unknown; level?: unknown }[] }>(
     '/v3/geocode/geo',
@@ -115,14 +115,14 @@ export async function geocodeOutcome(address: string, city?: string | null): Pro
 export const geocode = async (address: string, city?: string | null): Promise<MapPosition | null> =>
   (await geocodeOutcome(address, city)).position;
 
-/** Where the platform puts an address: null where it knows none, undefined while it can't be asked. */
+/** Geocodes a record's address: null if the platform doesn't know it, undefined if it can't be asked. */
 export async function geocodeSpot(address: unknown, region: unknown): Promise<Spot | null | undefined> {
   const found = await geocodeOutcome(addressInRegion(address, region));
   if (found.kind !== 'found') return found.kind === 'notFound' ? null : undefined;
   return { latitude: found.position.lat, longitude: found.position.lng, reach: found.reach };
 }
 
-/** Where its address puts a customer; null where that, or what the platform knows of it, is no place. */
+/** Returns the position of a customer's address; null if the address or the result isn't specific enough. */
 export async function geocodePlace(address: unknown, region: unknown): Promise<Spot | null> {
   const spot = namesPlace(address, region) ? await geocodeSpot(address, region) : null;
   return spot && spot.reach < TOWNSHIP_METRES ? spot : null;
@@ -130,7 +130,7 @@ export async function geocodePlace(address: unknown, region: unknown): Promise<S
 
 const HOUSE_NUMBER = /[0-9０-９]+[元单号室层巷幢座弄排栋楼组队]*\s*$/;
 
-/** The address in ever wider forms, down to the city. */
+/** Returns less and less specific forms of the address, down to the city. */
 function formsOf(address: string, city?: string | null): string[] {
   const parts = address.split(/[，,、\s]+/).filter(Boolean);
   const forms = [
@@ -144,7 +144,7 @@ function formsOf(address: string, city?: string | null): string[] {
   return [...new Set(forms.map((form) => form.trim()))].filter((form) => form.length > 1);
 }
 
-/** Asks for the address and then for ever wider forms of it, until one is found: what became of each question. */
+/** Geocodes less and less specific forms of the address until one is found. Returns all results. */
 export async function geocodeForms(
   address: string | null | undefined,
   city?: string | null,

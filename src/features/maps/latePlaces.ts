@@ -10,5 +10,5 @@ const SCHEDULE: JobSchedule = {
   onSignIn: true,
 };
 
-/** Mounted once, by the root layout: customers who were saved without signal get their place. */
+/** Finds the positions of customers that were saved without network. Mounted once, by the root layout. */
 export const useLatePlaces = (): void => useBackgroundJob(SCHEDULE, placeWaiting);

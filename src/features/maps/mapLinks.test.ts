@@ -5,7 +5,7 @@ import { shownAlerts } from '@/platform/systemAlert/index.node';
 
 import { openAmapMultiNavigation, openAmapNavigation, openAmapRoute, openAmapSearch } from './mapLinks';
 
-/** Every link that was tried, as it reads. */
+/** Returns all links that were tried, decoded. */
 async function tried(work: () => Promise<void>): Promise<string[]> {
   const links: string[] = [];
   linkTakers.takes = (url) => links.push(decodeURIComponent(url)) < 0;
@@ -13,7 +13,7 @@ async function tried(work: () => Promise<void>): Promise<string[]> {
   return links;
 }
 
-it('navigates in the app, and on the web where the app does not open', async () => {
+it("navigates in the map app, or on the web if the app can't be opened", async () => {
   expect(await tried(() => openAmapNavigation({ lat: '39.47', lng: 75.99, name: '天山超市' }))).toEqual([
     'androidamap://navi?sourceApplication=Kelvane&poiname=天山超市&lat=39.47&lon=75.99&dev=0&style=2',
     'amapuri://route/plan/?sourceApplication=Kelvane&dlat=39.47&dlon=75.99&dname=天山超市&dev=0&t=0',
@@ -41,7 +41,7 @@ it('searches within the city', async () => {
   );
 });
 
-it('drives through the stops that have coordinates', async () => {
+it('plans a route through the stops that have coordinates', async () => {
   const stops = [
     { lat: 0, lng: 2 },
     { lat: 3, lng: 4, name: '乙' },

@@ -4,11 +4,11 @@ import { openInAppBrowser } from '@/platform/inAppBrowser';
 import { openLink } from '@/platform/linking';
 import { showAlert } from '@/ui/dialogs';
 
-/** Hands a destination, a search or a drive to the AMap app, or to its web page where the app does not open. */
+/** Opens a destination, a search or a route in the AMap app, or on its website if the app doesn't open. */
 
 type Coordinate = number | string | null | undefined;
 
-/** GCJ-02, as records hold it; 0 and what is no number count as missing. */
+/** A position from a record, in GCJ-02. Coordinates that are 0 or not a number count as missing. */
 interface MapPoint {
   lat?: Coordinate;
   lng?: Coordinate;
@@ -28,7 +28,7 @@ function placeOf({ lat, lng, name }: MapPoint): Place | null {
   return latitude && longitude ? { lat: latitude, lng: longitude, name: name || '' } : null;
 }
 
-/** Texts are given escaped, since what separates the entries of a list stays as it is. Undefined is left out. */
+/** Builds a link without the undefined values. Texts must be escaped already, separators of lists not. */
 const link = (start: string, query: Record<string, string | number | undefined>): string => {
   const pairs = Object.entries(query).filter(([, value]) => value !== undefined);
   return `${start}?${pairs.map(([name, value]) => `${name}=${value}`).join('&')}`;
@@ -74,7 +74,7 @@ export async function openAmapSearch(text: string | null | undefined, place?: st
   ]);
 }
 
-/** One place on the platform's web map, in the in-app browser; where that does not open, the platform's home page. */
+/** Shows a place on the platform's web map, in the in-app browser, or else opens the platform's home page. */
 export async function openAmapMarker({ lat, lng, name }: Place): Promise<void> {
   const query = { position: `${lng},${lat}`, name: escaped(name), callnative: 1 };
   try {
@@ -85,7 +85,7 @@ export async function openAmapMarker({ lat, lng, name }: Place): Promise<void> {
   }
 }
 
-/** From the first point with coordinates to the last, through those between. */
+/** Opens a route from the first point with coordinates to the last, through those in between. */
 export async function openAmapRoute(points: readonly MapPoint[] | null | undefined): Promise<void> {
   if (!points?.length) return showAlert('提示', '暂无路线信息');
   const places = points.map(placeOf).filter((place) => place !== null);

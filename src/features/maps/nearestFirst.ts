@@ -1,4 +1,7 @@
-/** From the start always on to the nearest of the rest; among equally near ones the earliest. */
+/**
+ * Sorts the items into a route that always goes on to the nearest one left. Of equally near ones, the earliest
+ * in the list comes first.
+ */
 export function nearestFirst<Place, Item extends Place>(
   items: readonly Item[],
   start: Place,

@@ -3,7 +3,7 @@ import { trimmedText } from '@/records/base/fields';
 
 import { streetOf } from './addresses';
 
-/** A customer or a lead, as far as it lies somewhere. */
+/** Address and position of a customer or lead. */
 export interface Place {
   address?: string | null;
   region?: string | null;
@@ -11,27 +11,36 @@ export interface Place {
   longitude?: unknown;
   /** How far off the position may be, in metres; null for a stored one. */
   reach?: number | null;
-  /** The one that the position was found with, once another stands there: empty for none, null while it is the same. */
+  /**
+   * The address for which the position was found, if `address` has changed since. Empty if there was none; null
+   * if it is still the same.
+   */
   formerAddress?: string | null;
 }
 
-/** The address that stands there is the one that the position was found with. */
+/** Returns whether the position was found for the current address. */
 export const hasOwnAddress = ({ address, formerAddress = null }: Place): boolean =>
   formerAddress === null || trimmedText(address) === formerAddress;
 
-/** The position, unless the address was changed by more than a completion: then it is another place. */
+/**
+ * Returns the position; null if the address was replaced by that of another place. Completing an address keeps
+ * the position.
+ */
 export const spotOf = (place: Place): Spot | null =>
   trimmedText(place.address).includes(streetOf(place.formerAddress ?? '')) ? spotIn(place) : null;
 
-/** The position as it is stored with the address. That may tell more than a radio mast, and is looked up first. */
+/**
+ * Returns the position to save with the address. Null if it is only a cell tower's and the address was typed:
+ * the address may be more exact, and is geocoded first.
+ */
 export function settledSpot(place: Place): Spot | null {
   const spot = spotOf(place);
   return spot && isRough(spot) && !hasOwnAddress(place) ? null : spot;
 }
 
 /**
- * What changes for a place when somebody is found there at `spot`. A radio mast knows nothing of a typed address, which may
- * tell more: its position counts as found before that.
+ * Returns what changes when a place is located at `spot`; nothing if the known position is better. A cell
+ * tower's position counts as found without the typed address, which may be more exact.
  */
 export function placeFoundAt(place: Place, spot: Spot): Partial<Spot & { formerAddress: string | null }> {
   const known = spotOf(place);

@@ -21,7 +21,7 @@ const outside = await outsideForTests();
 const ADDRESS = '喀什地区喀什市人民东路12号';
 const MAST = { latitude: 39.3, longitude: 76.1, reach: 1600, formerAddress: '' };
 
-/** Without signal, and as a rule without a position. */
+/** Saves a customer without network and, by default, without a position. */
 async function savedWithoutSignal(found = {}) {
   company.faults.refuse(/./);
   outside.faults.refuse(/geocode/);
@@ -39,7 +39,7 @@ it.each<[string, (id: string) => unknown, latitude: unknown]>([
     null,
   ],
 ])(
-  'a customer of the phone saved without signal %s, though the app has ended',
+  'an offline customer saved without signal %s, even after an app restart',
   async (_, meanwhile, latitude) => {
     await setAppMode('offline');
     const id = await savedWithoutSignal();
@@ -54,7 +54,7 @@ it.each<[string, (id: string) => unknown, latitude: unknown]>([
   },
 );
 
-it('who was near a radio mast and is saved again before there is signal still gets its place', async () => {
+it('keeps a rough position when the customer is saved again before there is signal', async () => {
   await setAppMode('offline');
   const village = '疏勒县塔孜洪乡无名村';
   const { id } = await addLocalCustomer({ shop_sign_name: '慢线旅馆', address: village });
@@ -76,7 +76,7 @@ it('who was near a radio mast and is saved again before there is signal still ge
 it.each([
   ['their village gets its right name', ['疏勒县塔孜洪乡5村']],
   ['their address is completed and taken back', [`${ADDRESS}2楼`, ADDRESS]],
-])('who is found at the door while they wait for signal stays there when %s', async (_, addresses) => {
+])('a customer located at the door while waiting for signal stays there when %s', async (_, addresses) => {
   await setAppMode('offline');
   const id = await savedWithoutSignal(MAST);
   const door = { latitude: 39.385, longitude: 76.05 };
@@ -93,7 +93,7 @@ it.each([
   expect((await getLocalCustomer(id))!.latitude).toBe(door.latitude);
 });
 
-it('a customer of the company saved without signal gets its place once the save has arrived', async () => {
+it('a customer saved without signal gets a position once the save reaches the backend', async () => {
   await signInOnPhone(company, people.wangLei);
   const id = await savedWithoutSignal();
   outside.faults.clear();
@@ -103,7 +103,7 @@ it('a customer of the company saved without signal gets its place once the save 
   await eventually(async () => expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1));
 });
 
-it('after a sign-out nobody is asked where those are who wait for its user', async () => {
+it('looks up no pending addresses after a sign-out', async () => {
   await signInOnPhone(company, people.wangLei);
   await savedWithoutSignal();
   await clearNetSession();
@@ -113,7 +113,7 @@ it('after a sign-out nobody is asked where those are who wait for its user', asy
   expect(outside.requests).toEqual([]);
 });
 
-it('who was looked up just before their save arrived gets their place all the same', async () => {
+it('customers looked up just before their saves arrive still get their positions', async () => {
   await signInOnPhone(company, people.wangLei);
   const ids = [await savedWithoutSignal(), await savedWithoutSignal()];
   outside.faults.clear();
@@ -129,7 +129,7 @@ it('who was looked up just before their save arrived gets their place all the sa
     await eventually(async () => expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1));
 });
 
-it('a photo’s place that a draft has kept counts, though nobody knows how exact it is', async () => {
+it("keeps a photo's position from a draft, even if its accuracy is unknown", async () => {
   const road = { location: '76,39.41', level: '道路' };
   outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes: [road] });
   const place = { address: ADDRESS, latitude: 39.4, longitude: 76, reach: null, formerAddress: '' };
@@ -138,7 +138,7 @@ it('a photo’s place that a draft has kept counts, though nobody knows how exac
   expect(write).not.toHaveBeenCalled();
 });
 
-it('who waits for a place sealed with a lost key keeps nobody else from theirs', async () => {
+it("a pending address that can't be decrypted doesn't block other customers", async () => {
   await setAppMode('offline');
   await savedWithoutSignal();
   const waiting = storedEntries.get('unplaced_customers')!;
@@ -150,7 +150,7 @@ it('who waits for a place sealed with a lost key keeps nobody else from theirs',
   expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1);
 });
 
-it('of an address that was changed meanwhile no place is stored', async () => {
+it('stores no position for an address that was changed during the lookup', async () => {
   await signInOnPhone(company, people.wangLei);
   const write = vi.fn();
   const read = async () => ({ address: '喀什地区喀什市解放北路1号' });
@@ -170,7 +170,7 @@ it.each([
   ['found in a village far from the right one moves there', OTHER_VILLAGE, 39.3, null, [39.39]],
   ['put at home, where a visit was noted, moves to their first address', '', 39.6, 39.6, [39.39]],
   ['found at the door stays when they get their first address', '', 39.385, 39.385, []],
-])('a stored customer who was %s', async (_, formerAddress, stored, present, moves) => {
+])('after an address change, a customer who was %s', async (_, formerAddress, stored, present, moves) => {
   const address = `${TOWNSHIP}5村`;
   const geocoded = (location: string, level: string) => ({ status: '1', geocodes: [{ location, level }] });
   const isFormer = ({ query }: { query: { address?: string } }) => query.address === formerAddress;
@@ -189,7 +189,7 @@ it.each([
 it.each([
   ['a street of no named town', '人民东路12号'],
   ['a house that the platform knows 400 m away', '莎车县人民东路12号'],
-])('who was found at the door stays there when %s is typed', async (_, address) => {
+])('a customer located at the door stays there when %s is entered', async (_, address) => {
   const answer = { status: '1', geocodes: [{ location: '77.2,38.4036', level: '门牌号' }] };
   outside.faults.answer(/geocode.geo/, 200, answer);
   const place = { address, region: '喀什地区', latitude: 38.4, longitude: 77.2, formerAddress: '' };

@@ -19,7 +19,10 @@ import { namesPlace } from './addresses';
 import { geocodeSpot } from './geocoding';
 import { hasOwnAddress, type Place, settledSpot, spotOf } from './place';
 
-/** The platform may know a house number some hundred metres off its door; at home is farther away. */
+/**
+ * A stored position this near to the geocoded address is that of the door: the platform may be some hundred
+ * metres off. A salesperson's home is farther away.
+ */
 const DOOR_METRES = 500;
 
 const isAt = (place: Place, spot: Spot | null): boolean => {
@@ -28,8 +31,8 @@ const isAt = (place: Place, spot: Spot | null): boolean => {
 };
 
 /**
- * Where the former address of a stored position lies: who stands exactly there was only put there by it, anybody else was
- * found. Undefined while nobody can be asked.
+ * Geocodes the previous address of a stored position. If the result is that very position, it was only derived
+ * from the address; otherwise it was measured. Undefined if the platform can't be asked.
  */
 async function formerAddressSpot(place: Place): Promise<Spot | null | undefined> {
   const isStored = spotIn(place) !== null && place.reach == null;
@@ -38,10 +41,11 @@ async function formerAddressSpot(place: Place): Promise<Spot | null | undefined>
 }
 
 /**
- * No save waits for a position: where the address of a saved record lies follows by itself, unless the record has another
- * place or address by then. `read` answers the record as it is now, null when it is gone. `write` stores the position at
- * once or not at all: on its way it could meet another address. Never fails; false asks to be called again later, as the
- * record is still on its way to the backend, or nobody answers.
+ * Updates the position of a saved record after its address has changed, so that no save has to wait for
+ * geocoding. Does nothing if the record has another position or address by then. `read` returns the current
+ * record, or null if it is gone. `write` must store the position at once or not at all, since the address may
+ * change before a retry. Never fails. Returns false to be called again later: the record isn't on the backend
+ * yet, or a service doesn't answer.
  */
 export async function followAddress(
   place: Place,
@@ -56,19 +60,21 @@ export async function followAddress(
     if (former === undefined) return false;
     const wasFound = before !== null && !isAt(place, former);
     const isCompleted = spotOf(place) !== null;
-    // Without an address they may be stored where a visit was noted at home: the first one that names a place tells.
+    // A position stored without an address may be the salesperson's home, if the visit was entered there. The
+    // first specific address shows whether it is.
     const isFirst = place.reach == null && !place.formerAddress && namesPlace(address, place.region);
     if (wasFound && isCompleted && !isRough(before) && !isFirst) return true;
 
     const answer = await geocodeSpot(address, place.region);
     if (isFirst && before && answer && distanceOf(before, answer) < DOOR_METRES) return true;
     const present = await read();
-    // Somebody may have placed it since it was last answered.
+    // Someone may have changed the position meanwhile.
     if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place)))
       return true;
     if (present._pendingSync || answer === undefined) return false;
 
-    // Another address may be the right name of the same place, as of a village. One that nobody knows may lie anywhere.
+    // The new address may be the correct name of the same place, such as a village. One that the platform
+    // doesn't know may be anywhere.
     const isSamePlace = isCompleted || (wasFound && answer !== null);
     const known = wasFound ? before : former;
     const spot = isSamePlace ? closer(known, answer) : answer;
@@ -92,17 +98,24 @@ const placeNow = (id: string, place: Place): Promise<boolean> =>
     (position) => placeLocalCustomer(id, position),
   );
 
-/** Who is saved again while they wait keeps what was found of them before: the form knows only what is stored. */
+/**
+ * If the customer is saved again before the address was geocoded, keeps the position that was found before: the
+ * form knows only what is stored.
+ */
 async function withWaiting(id: string, place: Place): Promise<Place> {
   const waiting = (await readUnplaced<Place>()).find((one) => one.id === id)?.place;
-  // Since then they have been found elsewhere.
+  // The customer has been located elsewhere since.
   if (!waiting || !isAt(place, settledSpot(waiting))) return place;
   const kept = { ...waiting, address: place.address, region: place.region };
-  // Given back the address that they were found with, they would count as placed, though nothing may be stored.
+  // If the address is again the one for which the position was found, `kept` would count as finished, although
+  // the position may not be stored.
   return hasOwnAddress(kept) ? place : kept;
 }
 
-/** The same for a saved customer, also when the signal comes back after the app has ended. */
+/**
+ * Updates the position of a saved customer from the address. Without network this is done later, even if the
+ * app is closed meanwhile.
+ */
 export async function placeCustomer(id: string, customer: Place): Promise<void> {
   const { address, region, latitude, longitude, reach, formerAddress } = customer;
   const run = sentRuns();
@@ -116,16 +129,16 @@ export async function placeCustomer(id: string, customer: Place): Promise<void> 
   }
 }
 
-/** Those who could not be placed when they were saved. Never fails. */
+/** Updates the positions of customers that couldn't be geocoded when they were saved. Never fails. */
 export const placeWaiting = sharedRun(async () => {
   try {
-    // After a sign-out they wait for its user to come back.
+    // After a sign-out, they wait until their user signs in again.
     if ((await getAppMode()) === 'network' && !(await isNetLoggedIn())) return;
     const run = sentRuns();
     for (const { id, place } of await readUnplaced<Place>())
       if (await placeNow(id, place)) await dropUnplaced(id);
     const isAnybodyLeft = (await readUnplaced()).length > 0;
-    // A customer whose save has arrived meanwhile was looked up too soon, and needs another run at once.
+    // A save may have reached the backend after the lookup: another run must be able to start at once.
     placeWaiting.forget();
     if (isAnybodyLeft) onNextSent(placeWaiting, run);
   } catch (error) {

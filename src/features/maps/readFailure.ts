@@ -1,5 +1,5 @@
 import { showToast } from '@/ui/feedback/toast';
 
-/** What a map was to show could not be read; what it shows stays. */
+/** Tells the user that data for a map couldn't be loaded. The map keeps what it shows. */
 export const tellReadFailure = (text = '网络异常'): void =>
   showToast({ kind: 'error', title: '读取失败', text });

@@ -8,15 +8,15 @@ import { showToast } from '@/ui/feedback/toast';
 
 import type { MapPosition } from './geocoding';
 
-/** Null where the user's position is not known: what stands in for it is no place to measure from. */
+/** Returns the user's position; null if unknown, since the fallback isn't a place to measure from. */
 export const userPositionIn = ({ latitude, longitude, isFallback }: UserLocation): MapPosition | null =>
   isFallback ? null : { lat: latitude, lng: longitude };
 
-/** For a button. Where there is no position, the permission is asked for once more. The listener hears what is found. */
+/** Finds the user after a button press, and asks for the permission again if there is no position. */
 export async function locateUser(listener: LocationListener): Promise<MapPosition | null> {
   const known = await getPresentLocation(listener);
   const spot = known.isFallback ? await refreshLocation(listener) : known;
-  // A question and a fix take longer than some listeners are kept.
+  // Asking and locating may take longer than the listener stays registered.
   listener(spot);
   const position = userPositionIn(spot);
   if (!position) showToast({ kind: 'error', title: '定位失败', text: '请检查定位权限或稍后重试' });

@@ -2,7 +2,7 @@ import { StyleSheet } from 'react-native';
 
 import { CheckMark, space, TOUCH, Touchable } from '@/ui';
 
-/** Chooses a photo. It has a place of its own in the card, whose picture stays free to be tapped. */
+/** Selects a photo. Placed beside the picture, so that tapping the picture still opens it. */
 export function TickBox({ checked, onPress }: { checked: boolean; onPress: () => void }) {
   return (
     <Touchable

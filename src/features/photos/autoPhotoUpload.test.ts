@@ -11,7 +11,7 @@ import { storedPhoto } from './testing';
 const company = await companyForTests();
 const UPLOAD = 'POST /api/v1/upload/image';
 
-it('sends what waits for a network user, at most once a minute, and tells only of what went up', async () => {
+it('uploads pending photos at most once a minute, and reports only successful uploads', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const toasts: unknown[] = [];
   registerToastListener(({ text }) => toasts.push(text));
@@ -34,7 +34,7 @@ it('sends what waits for a network user, at most once a minute, and tells only o
   expect(toasts).toEqual(['成功上传 2 张，1 张稍后重试', '成功上传 1 张']);
 });
 
-it('the next answered request sends a photo that found no answer, but a line that lets none through carries it no third time', async () => {
+it('retries an unanswered photo upload on the next answered request, but only once', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
   const stop = startBackgroundJob({ onNetworkBack: true }, (_, occasion) => uploadOn(occasion));

@@ -12,13 +12,13 @@ const SCHEDULE: JobSchedule = {
   onNetworkBack: true,
   onSignIn: true,
 };
-/** Occasions that come closer together lead to one run. */
+/** Triggers that follow each other more closely start only one run. */
 const MINIMUM_GAP_MS = 60_000;
 const TOAST_MS = 2_500;
 
 let isRunning = false;
 let lastBegan = 0;
-/** How often files had stopped passing when the last run began. */
+/** How often uploads had stopped getting through when the last run began. */
 let knownSilences = 0;
 
 function announce({ ok, fail }: UploadRetryResult): void {
@@ -26,7 +26,10 @@ function announce({ ok, fail }: UploadRetryResult): void {
   showToast({ kind: 'success', title: '照片已自动补传', text, duration: TOAST_MS });
 }
 
-/** Sends the pictures that could not be sent when they were taken. Null when the run was skipped or has failed. */
+/**
+ * Uploads pictures that couldn't be uploaded when they were taken. Returns null when the run was skipped or
+ * failed.
+ */
 export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResult | null> {
   if (isRunning || (!force && Date.now() - lastBegan < MINIMUM_GAP_MS)) return null;
   isRunning = true;
@@ -45,7 +48,7 @@ export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResu
   }
 }
 
-/** A photo that has just found no answer needs no minute between two runs. */
+/** When an upload has just failed without an answer, the next one may start within the minute. */
 export const uploadOn = (occasion: JobOccasion): Promise<UploadRetryResult | null> =>
   runAutoPhotoUpload(occasion === 'signIn' || (occasion === 'network' && fileSilences() > knownSilences));
 

@@ -30,13 +30,13 @@ it.each([
   ['HTTP://x/a.jpg', 'unknown', false, false],
   ['/storage/a.jpg', 'unknown', false, false],
   [undefined, 'unknown', false, false],
-])('%j is of the kind %s', (uri, kind, isOnNetwork, isFile) => {
+])('image address %j is of the kind %s', (uri, kind, isOnNetwork, isFile) => {
   expect(getImageUriType(uri)).toBe(kind);
   expect([requiresNetwork(uri), isLocalFile(uri)]).toEqual([isOnNetwork, isFile]);
   expect(getSafeImageSource(uri)).toEqual(isValidImageUri(uri) ? { uri } : null);
 });
 
-it('pictures in temporary files become their own content, large ones smaller', async () => {
+it('turns temporary image files into data URIs, and shrinks large ones', async () => {
   const small = jpegOfSize(10, 10);
   await writeBytes('file:///cache/small.png', small);
   await writeBytes('file:///cache/large.png', jpegOfSize(4000, 3000, 500_000));
@@ -53,7 +53,7 @@ it('pictures in temporary files become their own content, large ones smaller', a
   await expect(ensurePersistentUri('file:///cache/gone.jpg')).rejects.toThrow();
 });
 
-it('switches are on until they are switched off, watermark settings as they were stored', async () => {
+it('auto-share and watermark settings are on by default, then as stored', async () => {
   expect(await getAutoShare()).toBe(true);
   await setAutoShare(false);
   expect(await getAutoShare()).toBe(false);
@@ -62,7 +62,7 @@ it('switches are on until they are switched off, watermark settings as they were
   expect(await getWatermarkSettings()).toEqual({ enabled: true });
 });
 
-it('writes time and position of a watermark', () => {
+it('formats the time and position for a watermark', () => {
   vi.setSystemTime(new Date(2024, 2, 7, 9, 5, 2));
   expect(getCurrentTimeString()).toBe('2024-03-07 09:05:02');
   vi.useRealTimers();

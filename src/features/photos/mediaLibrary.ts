@@ -1,7 +1,7 @@
 import { gallery } from '@/platform/gallery';
 import type { Gallery, GalleryAccess } from '@/platform/gallery/types';
 
-/** The phone's photo gallery. Ask for access first, and go on only when its `status` is "granted". */
+/** The phone's photo gallery. Request access first, and only continue when `status` is "granted". */
 
 async function missing(): Promise<never> {
   throw new Error('The media library is not available');
@@ -14,7 +14,7 @@ const noAccess = async (): Promise<GalleryAccess> => ({
   expires: 'never',
 });
 
-/** A build without the gallery. */
+/** Used by builds without the gallery. */
 const NONE: Gallery = {
   requestPermissionsAsync: noAccess,
   getPermissionsAsync: noAccess,

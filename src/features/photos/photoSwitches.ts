@@ -2,14 +2,14 @@ import { getCameraAutoOpen, setCameraAutoOpen } from '@/core/start/cameraAutoOpe
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { userSwitch } from '@/core/storage/userSwitch';
 
-/** What the user has set about photos, and which buttons the lists show. */
+/** The user's settings for photos, and which buttons the lists show. */
 export { getCameraAutoOpen, setCameraAutoOpen };
 export const { get: getAutoShare, set: setAutoShare } = userSwitch('auto_share_after_photo');
 export const { get: getShowCameraButton, set: setShowCameraButton } = userSwitch('show_camera_button');
 export const { get: getShowAddButton, set: setShowAddButton } = userSwitch('show_add_button');
 export const { get: getShowFilterButton, set: setShowFilterButton } = userSwitch('show_filter_button');
 
-/** What is written into a picture. */
+/** What the watermark of a picture contains. */
 export interface PhotoWatermarkSettings {
   enabled: boolean;
   address: boolean;
@@ -31,6 +31,6 @@ const watermark = jsonEntry<PhotoWatermarkSettings>('watermark_settings', {
   accepts: (value) => value !== null && typeof value === 'object',
 });
 
-/** As they were stored, also when a field is missing there. */
+/** Returned as stored, even when fields are missing. */
 export const getWatermarkSettings = watermark.read;
 export const setWatermarkSettings = watermark.write;

@@ -11,7 +11,7 @@ export interface WatermarkInfo {
   region: string;
 }
 
-/** Photos of the customer form stay as they are: only the app's own camera writes into its pictures. */
+/** Returns the photo unchanged. Only pictures taken with the app's own camera get a watermark. */
 export const addWatermarkToPhoto = async (
   uri: string,
   _settings: PhotoWatermarkSettings,

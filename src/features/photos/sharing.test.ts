@@ -20,9 +20,9 @@ it.each<[Shareable, string]>([
   [{ uri: 'https://x/b', type: 'pdf', name: '../合同: 甲/乙?.pdf' }, '乙_.pdf'],
   [{ uri: data('jpeg'), type: 'pdf', name: '..' }, 'pdf.pdf'],
   [image(data('jpeg')), 'image.jpg'],
-])('%j becomes the file %s', (document, name) => expect(fileNameFrom(document)).toBe(name));
+])('%j is shared under the file name %s', (document, name) => expect(fileNameFrom(document)).toBe(name));
 
-it('shares files as they are, and everything else as a file that lasts a while', async () => {
+it('shares local files as they are, and everything else as a temporary file', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const url = company.files.save(Buffer.from(JPEG), 'jpg').url;
   await writeBytes('file:///documents/a.pdf', JPEG);

@@ -11,24 +11,25 @@ import { resolvePhotoUri } from '@/records/photos';
 import { createAssetAsync, requestPermissionsAsync } from './mediaLibrary';
 
 /**
- * Hands pictures and PDF files on, whatever kind of address they have. All answer false when this phone cannot or may
- * not do it, and fail when it went wrong: the screens have their own texts for both.
+ * Shares, opens and saves pictures and PDF files with any kind of address. All functions return false when the
+ * phone can't do this or the user doesn't allow it, and throw on errors: the screens have different messages
+ * for the two.
  */
 export interface Shareable {
   uri: string;
   type: 'image' | 'pdf';
-  /** As the user knows it. */
+  /** The name known to the user. */
   name?: string | null;
 }
 
-/** Long enough for the app that was given a file to have read it. */
+/** Long enough for the other app to read the file. */
 const KEPT_FOR_MS = 300_000;
 const ENDINGS = { image: /\.(jpe?g|png|webp|gif|hei[cf])$/i, pdf: /\.pdf$/i };
 
-/** What tells the kind of picture stands at the beginning of a data address, which may be very long. */
+/** The kind of picture is at the beginning of a data URI, which may be very long. */
 const isPng = (uri: string): boolean => /image\/png|\.png/i.test(uri.slice(0, 1000));
 
-/** The last part of a name or path, fit for a file and with the ending of its type. */
+/** Returns the last part of a name or path as a valid file name with the right extension. */
 export function fileNameFrom({ uri, type, name }: Shareable): string {
   const address = isDataUri(uri) ? '' : (uri.split(/[?#]/)[0] ?? '');
   const last = harmlessFileName(name || address);
@@ -43,14 +44,14 @@ async function bring(uri: string, file: string): Promise<void> {
   if (!answer || answer.status < 200 || answer.status > 299) throw new Error(`HTTP ${answer?.status}`);
 }
 
-/** Other apps and the gallery take files only: everything else becomes one for a while. */
+/** Other apps and the gallery only accept files, so anything else is written to a temporary one. */
 async function withFile(document: Shareable, work: (file: string) => Promise<unknown>): Promise<void> {
   const { uri } = document;
   if (uri.startsWith('file:')) return void (await work(uri));
   const folder = `${cacheFolder}${makeId('shared')}/`;
   try {
     const file = folder + fileNameFrom(document);
-    // The phone downloads only into a folder that is there.
+    // Downloads fail when the folder doesn't exist.
     await makeFolder(folder);
     await bring(uri, file);
     await work(file);
@@ -69,7 +70,7 @@ export async function shareDocument(document: Shareable, title?: string): Promis
   return true;
 }
 
-/** In the phone's own app for it; where there is none, the user chooses one from the share sheet. */
+/** Opens the document in the phone's app for it. Without one, the user chooses an app in the share sheet. */
 export async function openDocument(document: Shareable): Promise<boolean> {
   let isOpened = false;
   await withFile(document, async (file) => {
@@ -81,7 +82,7 @@ export async function openDocument(document: Shareable): Promise<boolean> {
   return isOpened;
 }
 
-/** False when the user does not allow it. */
+/** Returns false when the user doesn't allow it. */
 export async function saveToGallery(uri: string, name?: string | null): Promise<boolean> {
   if ((await requestPermissionsAsync()).status !== 'granted') return false;
   await withFile({ uri, type: 'image', name }, createAssetAsync);

@@ -20,7 +20,7 @@ export function photoRecord(fields: Partial<PhotoRecord> = {}): PhotoRecord {
   };
 }
 
-/** As the camera leaves it: with its file, and sent where that can be done. */
+/** Stores a photo with its file as the camera does, and uploads it if possible. */
 export async function storedPhoto(fields?: Partial<PhotoRecord>): Promise<PhotoRecord> {
   const record = photoRecord(fields);
   await writeBytes(record.photoUri, JPEG);
@@ -28,7 +28,7 @@ export async function storedPhoto(fields?: Partial<PhotoRecord>): Promise<PhotoR
   return record;
 }
 
-/** Notes each dialog as "title: message"; `answer` speaks for the user. */
+/** Records each dialog as "title: message". `answer` decides what the user answers. */
 export function notedAlerts(answer: (title: string) => boolean | Promise<boolean> = () => true) {
   const said: string[] = [];
   const say = async (title: string, message = '') => {

@@ -6,7 +6,7 @@ import { shownAlerts } from '@/platform/systemAlert/index.node';
 import type { NewReminder } from '@/records/reminders';
 import { registerToastListener, type Toast } from '@/ui/feedback/toast';
 
-/** An open reminder at ten, so many days from today. */
+/** Returns an open reminder at 10:00, that many days from today. */
 export const reminderIn = (days: number, more: Partial<NewReminder> = {}): NewReminder => ({
   reminder_time: `${todayKeyPlus(days)}T10:00:00`,
   appointment_date: todayKeyPlus(days),
@@ -22,7 +22,7 @@ export const scheduledIds = (): string[] => [...notificationTray.scheduled.keys(
 
 export const lastAlert = (): string => [shownAlerts.at(-1)?.title, shownAlerts.at(-1)?.message].join(' / ');
 
-/** The toasts of the running test. */
+/** Collects the toasts of the running test. */
 export function watchToasts(): Toast[] {
   const toasts: Toast[] = [];
   registerToastListener((toast) => toasts.push(toast));

@@ -10,7 +10,7 @@ import { AlertProvider } from '@/ui/dialogs/AlertProvider';
 // The browser's engine has no such switch; there `WebOnlyColorSchemeUpdater` keeps the page light.
 Appearance.setColorScheme?.('light');
 
-/** What every screen may rely on being around it. */
+/** Wraps all screens in the providers that they need. */
 export function Provider({ children }: { children: ReactNode }) {
   return (
     <WebOnlyColorSchemeUpdater>

@@ -30,7 +30,7 @@ import { Contacts } from '@/features/team/members/Contacts';
 import { PublicSea } from '@/features/team/sea/PublicSea';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
-/** The backend accepts every request and answers none, as behind a mast that is overrun. */
+/** What screens do when the backend accepts every request but answers none, as in an overloaded network. */
 const company = await companyForTests();
 const ids = { customer: '', lead: '', trip: '' };
 
@@ -48,13 +48,13 @@ beforeEach(async () => {
 
 interface Opened {
   isShown(): boolean;
-  /** It says that it has nothing to show. */
+  /** Whether the screen says that it has nothing to show. */
   hasFailed(): boolean;
-  /** For what the next one has to wait for. */
+  /** Work that has to end before the next screen is opened. */
   loading?: Promise<unknown>;
 }
 
-/** What a screen waits for before it shows anything. */
+/** For a screen that shows nothing before `reading` ends. */
 function waiting(reading: Promise<unknown>): Opened {
   let outcome: 'shown' | 'failed' | null = null;
   reading.then(
@@ -176,11 +176,11 @@ const screens: Record<string, () => Opened> = {
 
 const STEP_MS = 20;
 
-/** On the test's own clock, to a step: after how many milliseconds it is so. */
+/** Returns after how many milliseconds of the fake clock the condition is met, to within a step. */
 async function timeUntil(isSo: () => boolean): Promise<number> {
   const began = Date.now();
   for (;;) {
-    // What needs no time on that clock still takes its turns, as storage does.
+    // Work that takes no time on the fake clock, such as storage, still needs turns of the event loop.
     for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
     const time = Date.now() - began;
     if (isSo() || time > 30_000) return time - STEP_MS;
@@ -188,25 +188,28 @@ async function timeUntil(isSo: () => boolean): Promise<number> {
   }
 }
 
-it.each(Object.entries(screens))('%s shows within a second, or fails within twenty', async (_, open) => {
-  const known = open();
-  await eventually(() => expect(known.isShown()).toBe(true));
-  await known.loading;
-  const release = company.faults.hold(/./);
-  // A minute later: a list of the last moments serves also who reads strictly.
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: Date.now() + 60_000 });
-  try {
-    expect(await timeUntil(open().isShown)).toBeLessThanOrEqual(1_000);
-    resetMemoryCaches();
-    const nothingKnown = open();
-    expect(await timeUntil(nothingKnown.hasFailed)).toBeLessThanOrEqual(20_000);
-  } finally {
-    vi.useRealTimers();
-    release();
-  }
-});
+it.each(Object.entries(screens))(
+  'while the backend never answers, shows cached data within 1 s or fails within 20 s: %s',
+  async (_, open) => {
+    const known = open();
+    await eventually(() => expect(known.isShown()).toBe(true));
+    await known.loading;
+    const release = company.faults.hold(/./);
+    // A minute later, as a list that was just read would also be returned to strict reads.
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now: Date.now() + 60_000 });
+    try {
+      expect(await timeUntil(open().isShown)).toBeLessThanOrEqual(1_000);
+      resetMemoryCaches();
+      const nothingKnown = open();
+      expect(await timeUntil(nothingKnown.hasFailed)).toBeLessThanOrEqual(20_000);
+    } finally {
+      vi.useRealTimers();
+      release();
+    }
+  },
+);
 
-it('the messages that the phone holds show within a second, with their count', async () => {
+it('while the backend never answers, shows cached messages and their count within 1 s', async () => {
   await new MessageCenter().loadMessages();
   const release = company.faults.hold(/./);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
@@ -222,7 +225,7 @@ it('the messages that the phone holds show within a second, with their count', a
   }
 });
 
-/** They wait for the answer, so that no figure is one of yesterday. */
+/** These wait for the backend, so that they never show old figures. */
 const figures: Record<string, () => Opened> = {
   'the lead statistics': () => {
     const statistics = new LeadStatistics();
@@ -246,15 +249,18 @@ const figures: Record<string, () => Opened> = {
   'the users': () => waiting(loadUserStats().then(({ isWhole }) => isWhole)),
 };
 
-it.each(Object.entries(figures))('%s are not known within twenty seconds', async (_, open) => {
-  const release = company.faults.hold(/./);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  try {
-    expect(await timeUntil(open().hasFailed)).toBeLessThanOrEqual(20_000);
-  } finally {
-    vi.useRealTimers();
-    release();
-  }
-  const answered = open();
-  await eventually(() => expect(answered.isShown()).toBe(true));
-});
+it.each(Object.entries(figures))(
+  'while the backend never answers, reports missing figures within 20 s: %s',
+  async (_, open) => {
+    const release = company.faults.hold(/./);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+    try {
+      expect(await timeUntil(open().hasFailed)).toBeLessThanOrEqual(20_000);
+    } finally {
+      vi.useRealTimers();
+      release();
+    }
+    const answered = open();
+    await eventually(() => expect(answered.isShown()).toBe(true));
+  },
+);

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest';
 const filesBelow = (folder: string) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) => /\.tsx?$/.test(name));
 
-/** With and without the names of frames, as both open the screen. */
+/** With and without the names of route groups such as "(tabs)", as both open the screen. */
 const screens = new Set(
   filesBelow('src/app').flatMap((file) => {
     const route = `/${file.replace(/\.tsx$/, '')}`.replace(/\/index$/, '') || '/';
@@ -15,7 +15,7 @@ const screens = new Set(
 /** Addresses at the backend and names of its folders, which look like routes. */
 const NO_ROUTES = ['/cancel', '/complete', '/photos/', '/uploads', '/user/group-history', '/user/me'];
 
-it('whatever route the code names has its screen', () => {
+it('every route named in the code has a screen', () => {
   const unknown: string[] = [];
   for (const file of filesBelow('src').filter((name) => !/\.test\.|testing\.ts$/.test(name))) {
     const text = readFileSync(`src/${file}`, 'utf8');

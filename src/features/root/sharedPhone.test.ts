@@ -37,7 +37,10 @@ import { generatePhotoId, getPhotoRecords, type PhotoRecord, savePhotoRecord } f
 
 const company = await companyForTests();
 
-/** Each keeps a text on the phone, and reads back the texts that its screens would show. */
+/**
+ * For each store, a function that saves a text on the phone, and one that returns the texts that its screens
+ * would show.
+ */
 const STORES: Record<string, [leave: (text: string) => unknown, read: () => Promise<unknown[]>]> = {
   customers: [
     (text) => addLocalCustomer({ shop_sign_name: text }),
@@ -106,11 +109,11 @@ async function enter(name: keyof typeof USERS) {
   await setAppMode('network');
   await USERS[name]();
   resetMemoryCaches();
-  // What they save waits on the phone.
+  // Without network, what the users save waits on the phone.
   company.faults.refuse(/./);
 }
 
-it.each(Object.entries(STORES))('nothing of one user reaches the next: %s', async (_, [leave, read]) => {
+it.each(Object.entries(STORES))('shows nothing of one account to another: %s', async (_, [leave, read]) => {
   const names = Object.keys(USERS) as (keyof typeof USERS)[];
   for (const name of names) {
     await enter(name);
@@ -123,7 +126,7 @@ it.each(Object.entries(STORES))('nothing of one user reaches the next: %s', asyn
 });
 
 it.each(Object.entries(STORES).filter(([store]) => store !== 'the list of backups'))(
-  'another number for the offline edition takes what that has kept, not what the last account has: %s',
+  "a new phone number in the offline edition erases only that edition's data: %s",
   async (_, [leave, read]) => {
     for (const name of ['离线', '李娜'] as const) {
       await enter(name);

@@ -21,7 +21,7 @@ import { findDuplicateCustomers } from '@/records/duplicates/merge';
 const company = await companyForTests();
 const NAME = '天山酒店';
 
-/** What each place tells of customers, by which one of that name can be found. */
+/** For each place that shows customers, a function that returns what it shows. */
 const PLACES: Record<string, () => Promise<readonly unknown[]>> = {
   appointments: async () => (await readAgenda()).appointments.map(({ reminder }) => reminder.customer_name),
   messages: async () => {
@@ -40,7 +40,7 @@ const PLACES: Record<string, () => Promise<readonly unknown[]>> = {
 };
 
 it.each(['offline', 'network'] as const)(
-  '%s: a customer whose changes wait unfinished is one everywhere but in the customer list',
+  '%s edition: a customer with unfinished changes appears twice only in the customer list',
   async (edition) => {
     await setAppMode(edition);
     if (edition === 'network') await signInOnPhone(company, people.wangLei);
@@ -64,7 +64,7 @@ it.each(['offline', 'network'] as const)(
   },
 );
 
-it('so it is before the phone has decrypted its customers', async () => {
+it('counts a customer with unfinished changes once even before customers are decrypted', async () => {
   await setAppMode('offline');
   const [customer] = await addLocalCustomers(Array.from({ length: 101 }, () => ({ shop_sign_name: NAME })));
   await saveDraftCustomer({ ...customer, wechat: 'wx' });

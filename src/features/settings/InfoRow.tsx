@@ -11,7 +11,7 @@ interface InfoRowProps {
   right?: ReactNode;
 }
 
-/** A line of a section that tells a state and is not pressed itself. */
+/** A line that shows a state and can't be pressed. */
 export function InfoRow({ title, hint, icon, iconColor, right }: InfoRowProps) {
   return (
     <View style={styles.row}>

@@ -1,8 +1,8 @@
 import { useOnFocus } from '@/core/navigation/focus';
 
 /**
- * Refreshes something whenever the screen comes into view, the first time too. `isStill` tells whether it has been in
- * view ever since. A failure leaves what is shown.
+ * Calls `refresh` whenever the screen is focused, including the first time. `isStill` tells whether it has been
+ * focused ever since. Errors are ignored.
  */
 export function useEachFocus(refresh: (isStill: () => boolean) => Promise<unknown>): void {
   useOnFocus(() => {

@@ -3,13 +3,13 @@ import { useState } from 'react';
 import { CardDialog, Chip, hues, PickList } from '@/ui';
 
 interface PeriodChipProps<Period extends string> {
-  /** In the order in which they are offered. */
+  /** Labels by period, in display order. */
   labels: Record<Period, string>;
   value: Period;
   onChange: (period: Period) => void;
 }
 
-/** The period that is counted, coloured unless it is `all`; a tap offers the others. */
+/** Shows the selected period, highlighted unless it is `all`. A tap opens the list of periods. */
 export function PeriodChip<Period extends string>({ labels, value, onChange }: PeriodChipProps<Period>) {
   const [isChoosing, setChoosing] = useState(false);
   return (

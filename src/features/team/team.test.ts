@@ -37,7 +37,7 @@ it.each([
   [403, { code: 403, msg: '没有权限' }, ['没有权限'], false],
   [200, { code: '200', data: [] }, ['加载失败'], false],
   [502, 'Bad Gateway', [], true],
-])('keeps a list and says why after the answer %i %j', async (status, body, said, isHeld) => {
+])('keeps the loaded list after the failed answer %i %j', async (status, body, said, isHeld) => {
   const list = new WholeList(TEAMS);
   await list.load();
   company.faults.answer(`GET ${TEAMS}`, status, body);
@@ -50,16 +50,19 @@ it.each([
   [200, { code: 0, data: { list: [{ id: 'g' }], ruleText: '按日计算' } }, [{ id: 'g' }], undefined],
   [200, 'OK', [], undefined],
   [403, { code: 200, msg: '没有权限', data: { list: [] } }, [{ id: 'before' }], '没有权限'],
-])('of the group history the HTTP status tells: %i %j', async (status, body, items, refusal) => {
-  const history = new GroupHistory();
-  const path = 'GET /user/group-history';
-  company.faults.answer(path, 200, { code: 200, data: { list: [{ id: 'before' }] } }, 1);
-  await history.load();
-  company.faults.answer(path, status, body);
-  await history.load();
-  expect(history.current()).toMatchObject({ items, isKnown: true, isHeld: false });
-  expect(history.current().refusal).toBe(refusal);
-});
+])(
+  'judges the group history by its HTTP status, not by the code in the body: %i %j',
+  async (status, body, items, refusal) => {
+    const history = new GroupHistory();
+    const path = 'GET /user/group-history';
+    company.faults.answer(path, 200, { code: 200, data: { list: [{ id: 'before' }] } }, 1);
+    await history.load();
+    company.faults.answer(path, status, body);
+    await history.load();
+    expect(history.current()).toMatchObject({ items, isKnown: true, isHeld: false });
+    expect(history.current().refusal).toBe(refusal);
+  },
+);
 
 it('says that somebody has no team only when the backend has said so', async () => {
   await signInOnPhone(company, people.newcomer);
@@ -71,7 +74,7 @@ it('says that somebody has no team only when the backend has said so', async () 
   expect(contacts.current()).toMatchObject({ isKnown: true, own: { team_id: null } });
 });
 
-it('of two questions only one had an earlier answer: once both are answered, nothing is held', async () => {
+it('stops marking members as cached once all late answers have arrived', async () => {
   await new WholeList(TEAMS).load();
   const list = new Members(teamPlace(teams.kashgar));
   onTestFinished(onReplayed(list.renew));
@@ -84,7 +87,7 @@ it('of two questions only one had an earlier answer: once both are answered, not
   await eventually(() => expect(list.current().isHeld).toBe(false));
 });
 
-it('after a decision the list is the one that has its outcome, however long that takes', async () => {
+it('waits for the updated list after a join request is decided, however long that takes', async () => {
   await company
     .as(people.newcomer)
     .post('/api/v1/join-requests', { targetKind: 'team', teamId: teams.kashgar });
@@ -96,7 +99,7 @@ it('after a decision the list is the one that has its outcome, however long that
   expect(desk.pending.current()).toMatchObject({ items: [], isHeld: false });
 });
 
-it('fills a paged list from the load started last, and leaves a page that is gone', async () => {
+it('shows only the latest load of a paged list, and leaves a page that no longer exists', async () => {
   const users = new PagedList<AdminUserItem>(USERS, 10);
   company.faults.delay(`GET ${USERS}`, 200, 1);
   const slow = users.filter({ keyword: '' });
@@ -107,7 +110,7 @@ it('fills a paged list from the load started last, and leaves a page that is gon
   expect(users.current()).toMatchObject({ page: 1, pages: 1, isLoading: false });
 });
 
-it('lets no id from a link change where a request goes', async () => {
+it("an id from a link can't change the path of a request", async () => {
   expect(groupPath('a/../b', 'c?d')).toBe('/api/v1/teams/a%2F..%2Fb/groups/c%3Fd');
   const before = company.requests.length;
   await new Members(groupPlace(idIn('..'), groups.city)).load();
@@ -122,11 +125,11 @@ it.each([
   ['team_owner', false],
   ['user', false],
   [undefined, false],
-])('whether %s may manage users: %s', (role, may) => {
+])('role %s may manage users: %s', (role, may) => {
   expect(mayManageUsers(role)).toBe(may);
 });
 
-it('offers the role filter up to the own rank, and checks a new user', () => {
+it("offers roles only up to the user's own rank, and validates a new user", () => {
   expect(rolesUpTo('team_owner').map((role) => ROLE_LABELS[role])).toEqual([
     '团队管理员',
     '团队负责人',
@@ -140,7 +143,7 @@ it('offers the role filter up to the own rank, and checks a new user', () => {
   expect(problem(' 13700000001 ', 'abc 1234')).toBeNull();
 });
 
-it('saves a nickname, and then a right', async () => {
+it('saving a nickname and then a permission keeps the other fields', async () => {
   const edit = new UserEdit(people.wuJing);
   const stored = async () => (await company.as(people.admin).get(`${USERS}/${people.wuJing}`)).data;
   await edit.save({ displayName: ' 小吴 ' });
@@ -148,7 +151,7 @@ it('saves a nickname, and then a right', async () => {
   expect(await stored()).toMatchObject({ displayName: '小吴', canExport: true, groupId: groups.aksuTwo });
 });
 
-it('leaves a new member in the team that a colleague has let them into meanwhile', async () => {
+it('saving a new member keeps the team that a colleague has assigned meanwhile', async () => {
   const edit = new UserEdit(people.newcomer);
   await edit.load();
   const account = company.as(people.admin);
@@ -158,7 +161,7 @@ it('leaves a new member in the team that a colleague has let them into meanwhile
   expect(data).toMatchObject({ teamId: teams.kashgar, canExport: true });
 });
 
-it('shows the stored user without a status while the backend is away', async () => {
+it('shows the cached user without a status while the backend is unreachable', async () => {
   await saveNetUser({ id: people.admin, phone: people.admin, nickname: '', realName: null, role: 'admin' });
   company.faults.refuse(/./);
   const account = new Account();
@@ -168,7 +171,7 @@ it('shows the stored user without a status while the backend is away', async () 
   expect(toasts).toEqual([]);
 });
 
-it('keeps the picks after a refused addition, and is read-only for a team administrator', async () => {
+it('keeps selected members after a refused addition, and is read-only for team administrators', async () => {
   await signInOnPhone(company, people.kashgarOwner);
   const members = new Members(teamPlace(teams.kashgar));
   const picker = new MemberPicker(members);
@@ -187,7 +190,7 @@ it('keeps the picks after a refused addition, and is read-only for a team admini
   expect(members.current().mayEdit).toBe(false);
 });
 
-it('lists the own group first, then the others as they appear', () => {
+it("lists the user's own group first, then the others in order of appearance", () => {
   const members = ['x', null, 'own', 'known', 'x'].map((groupId, id) => ({
     id,
     phone: `${id}`,
@@ -210,7 +213,7 @@ it.each([
   ['team', 't3', 'apply'],
   ['group', 'g1', 'mine'],
   ['group', 't2', 'other'],
-] as const)('offers for the %s %s: %s', (kind, id, action) => {
+] as const)('for the %s %s, the join action is "%s"', (kind, id, action) => {
   const own: JoinRequest[] = [
     { id: 1, targetKind: 'team', teamId: 't2', status: 'pending' },
     { id: 2, targetKind: 'team', teamId: 't3', status: 'rejected' },
@@ -218,7 +221,7 @@ it.each([
   expect(actionFor({ kind, id, name: '' }, { teamId: 't1', groupId: 'g1', role: 'user' }, own)).toBe(action);
 });
 
-it('takes the membership from the backend over the stored one, with its groups', async () => {
+it('shows the team membership from the backend, not the stored one, and lists its groups', async () => {
   await signInOnPhone(company, people.sunTao);
   await company.as(people.admin).patch(`${USERS}/${people.sunTao}`, { teamId: teams.kashgar });
   const desk = new JoinDesk();
@@ -229,7 +232,7 @@ it('takes the membership from the backend over the stored one, with its groups',
   expect(desk.current().standing).toMatchObject({ teamName: '喀什团队', groupId: undefined });
 });
 
-it('drops a customer whom somebody else has claimed first', async () => {
+it('removes an unowned customer that a colleague has claimed first', async () => {
   const sea = new PublicSea({ showAlert: async () => true });
   await sea.load();
   const [first, second, ...rest] = sea.current().customers;
@@ -240,7 +243,7 @@ it('drops a customer whom somebody else has claimed first', async () => {
   expect([toasts, sea.current().customers]).toEqual([['领取失败', '领取成功'], rest]);
 });
 
-it('asks whose a customer is before it tells of a claim without an answer that it has failed', async () => {
+it('checks who owns a customer before reporting an unanswered claim as failed', async () => {
   await signInOnPhone(company, people.wangLei);
   const sea = new PublicSea({ showAlert: async () => true });
   await sea.load();
@@ -271,7 +274,7 @@ it('keeps a claimed customer out of a list that was asked for before the claim',
   expect(sea.current().customers).toEqual(customers.slice(1));
 });
 
-it('words a sign-in of which little is known', () => {
+it('describes a sign-in with mostly unknown details', () => {
   expect(logLines({ id: 1, username: '', location: '机房', device: 'A7', osVersion: '13' })).toEqual([
     '时间：-',
     '登录城市：—  ·  机房',

@@ -1,9 +1,9 @@
-/** The system's own screens come up sooner. One whose answer never came does not count for ever. */
+/** System screens open within this time. After it, a call that never returns is ignored. */
 const OPENS_WITHIN_MS = 10_000;
 
 let began = -Infinity;
 
-/** For what opens a screen of the system: to Android that is leaving the app, to the user it is not. */
+/** Runs work that opens a system screen. To Android this is leaving the app, to the user it isn't. */
 export async function onErrand<Result>(work: () => Promise<Result>): Promise<Result> {
   const mine = Date.now();
   began = mine;
@@ -14,5 +14,5 @@ export async function onErrand<Result>(work: () => Promise<Result>): Promise<Res
   }
 }
 
-/** Whether the app itself has just opened such a screen. */
+/** Returns whether the app itself has just opened a system screen. */
 export const isOnErrand = (): boolean => Date.now() - began < OPENS_WITHIN_MS;

@@ -15,7 +15,7 @@ const present: AppUpdater = {
 
 export let appUpdater: AppUpdater | null = present;
 
-/** A phone with or without the module. */
+/** Simulates a phone with or without the module. */
 export function installAppUpdater(installed: boolean): void {
   appUpdater = installed ? present : null;
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { createBackHandlers } from './backHandlers';
 
-it('asks the uppermost layer first, in it the latest, and stops at the first who takes the press', () => {
+it("asks the top layer's newest handler first, and stops once the press is handled", () => {
   const handlers = createBackHandlers();
   const asked: string[] = [];
   const handler =

@@ -1,12 +1,12 @@
-/** What may lie over one another; the uppermost hears the back button first. */
+/** Layers that can lie over one another; the topmost handles the back button first. */
 const LAYERS = ['screen', 'sheet', 'dialog', 'update', 'lock'] as const;
 
 export type BackLayer = (typeof LAYERS)[number];
 
-/** Answers true when it has dealt with the press. */
+/** Returns true if it has handled the press. */
 export type BackHandler = () => boolean;
 
-/** Asks the handlers of the uppermost layer first and, within a layer, the latest first. */
+/** Calls the handlers of the topmost layer first and, within a layer, the newest first. */
 export function createBackHandlers() {
   let entries: { handler: BackHandler; layer: number }[] = [];
   return {

@@ -5,8 +5,8 @@ const handlers = createBackHandlers();
 let subscription: NativeEventSubscription | null = null;
 
 /**
- * Hears the back button until the answered function is called. The system asks its latest listener
- * first, so ours is renewed with every handler to stay in front of the navigator's.
+ * Handles the back button until the returned function is called. The system calls its newest listener first, so
+ * ours is registered again with each handler, to stay ahead of the navigator's.
  */
 export function onBackButton(handler: BackHandler, layer?: BackLayer): () => void {
   const remove = handlers.add(handler, layer);

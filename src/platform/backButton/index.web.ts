@@ -3,7 +3,7 @@ import { createBackHandlers, type BackHandler, type BackLayer } from './backHand
 
 const handlers = createBackHandlers();
 
-/** Escape is the browser's back button: the app's handlers first, then the field being typed in, then the screen. */
+/** Escape acts as the back button: for the app's handlers, else for a focused text field, else the screen. */
 function pressed(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return;
   event.preventDefault();
@@ -13,7 +13,7 @@ function pressed(event: KeyboardEvent): void {
   else if (router.canGoBack()) router.back();
 }
 
-// Text fields keep their keys to themselves: heard on the way down.
+// In the capture phase, because text fields don't pass on their key events.
 if (typeof document !== 'undefined') document.addEventListener('keydown', pressed, { capture: true });
 
 export function onBackButton(handler: BackHandler, layer?: BackLayer): () => void {

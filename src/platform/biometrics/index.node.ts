@@ -4,7 +4,7 @@ import type { BiometricPrompt, Biometrics } from './types';
 const newSensor = () => ({
   hardware: true,
   enrolled: true,
-  /** A promise for an answer that comes late, or never. */
+  /** Result of the check; a promise for one that comes late, or never. */
   passes: true as boolean | Promise<boolean>,
   prompts: [] as BiometricPrompt[],
 });

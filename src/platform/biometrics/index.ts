@@ -11,7 +11,7 @@ export const biometrics: Biometrics = {
   hasHardware: hasHardwareAsync,
   isAvailable: async () => (await hasHardwareAsync()) && (await isEnrolledAsync()),
   async authenticate(prompt) {
-    // A question that opened while its user was leaving the app is never shown, and has all later ones refused.
+    // A prompt that opened while the user was leaving the app is never shown, and makes all later ones fail.
     await cancelAuthenticate();
     return authenticateAsync(prompt);
   },

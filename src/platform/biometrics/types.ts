@@ -2,7 +2,7 @@ export interface BiometricPrompt {
   promptMessage: string;
   cancelLabel?: string;
   fallbackLabel?: string;
-  /** Without it the phone's lock-screen credential may stand in for the finger or face. */
+  /** If not set, the user may also use the phone's PIN, pattern or password. */
   disableDeviceFallback?: boolean;
 }
 

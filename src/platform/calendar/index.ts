@@ -49,7 +49,7 @@ export const calendar: CalendarAccess = {
     if (!event) return;
     const [start, end] = [event.startDate, event.endDate].map((date) => new Date(date).getTime());
     if (start === startAt.getTime()) return;
-    // An update without alarms takes them away.
+    // An update without alarms would remove them.
     const endDate = new Date(startAt.getTime() + end! - start!);
     await Calendar.updateEventAsync(id, { startDate: startAt, endDate, alarms: event.alarms });
   },

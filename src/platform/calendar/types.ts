@@ -18,20 +18,19 @@ export interface CalendarEvent {
   alarms: number[];
 }
 
-/** What an event tells. */
 type EventTexts = Pick<CalendarEvent, 'title' | 'notes' | 'location'>;
 
-/** The phone's own calendars. All but the two questions for the permission need it. */
+/** The phone's calendars. Everything except the two permission functions needs the permission. */
 export interface CalendarAccess {
   hasPermission(): Promise<boolean>;
   askPermission(): Promise<boolean>;
   calendars(): Promise<DeviceCalendar[]>;
-  /** Answers the id of the new event. */
+  /** Returns the id of the new event. */
   createEvent(calendarId: string, event: CalendarEvent): Promise<string>;
   updateEvent(id: string, event: CalendarEvent): Promise<void>;
-  /** All that begin and end within the time. */
+  /** Returns all events that begin and end within this period. */
   eventsWithin(from: Date, until: Date): Promise<{ id: string; title: string }[]>;
-  /** With its length and alarms. What isn't there any more is no failure, as in the next two. */
+  /** Moves an event with its length and alarms. Like the next two, does nothing if it no longer exists. */
   moveEvent(id: string, startAt: Date): Promise<void>;
   rewordEvent(id: string, reword: (texts: EventTexts) => Partial<EventTexts>): Promise<void>;
   deleteEvent(id: string): Promise<void>;

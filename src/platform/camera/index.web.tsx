@@ -4,11 +4,11 @@ import { View } from 'react-native';
 import { canvasIntoCache } from '../web/canvasFile.web';
 import type { CameraPreviewProps, Lens } from './types';
 
-/** Wishes only: the browser takes the nearest that the camera has. */
+/** Preferred size; the browser uses the nearest one that the camera supports. */
 const WANTED = { width: 1600, height: 1200 };
 const FILLING = { position: 'absolute', width: '100%', height: '100%', objectFit: 'cover' } as const;
 
-/** Shows the lens in the element until the returned function is called. */
+/** Shows the camera's picture in the video element until the returned function is called. */
 function film(video: HTMLVideoElement, lens: Lens, onSettled: () => void): () => void {
   let isStopped = false;
   let stream: MediaStream | undefined;

@@ -4,15 +4,17 @@ import type { StyleProp, ViewStyle } from 'react-native';
 export type Lens = 'back' | 'front';
 
 export interface StillCamera {
-  /** Writes a JPEG of this quality, from 0 to 1, into the cache folder; null when there is no picture to be had. */
+  /** Saves a JPEG in the cache folder, with a quality from 0 to 1. Returns null if there is no picture. */
   takePicture(quality: number): Promise<string | null>;
 }
 
-/** The camera is held for as long as its preview is mounted. Ask for the permission first. */
+/** The camera is in use as long as its preview is mounted. Request the permission first. */
 export interface CameraPreviewProps {
   ref?: Ref<StillCamera>;
   lens: Lens;
-  /** The camera has started, or has turned out not to be there: from now on `takePicture` answers. */
+  /**
+   * Called when the camera has started or turned out to be missing. From then on, `takePicture` may be called.
+   */
   onReady: () => void;
   style?: StyleProp<ViewStyle>;
 }

@@ -11,7 +11,7 @@ export async function copyText(text: string): Promise<void> {
   copied = text;
 }
 
-/** For pages without clipboard access: copies what is selected in a field out of sight. */
+/** Copies by way of a selected text field, for pages without access to the clipboard. */
 function copySelected(text: string): void {
   const field = document.body.appendChild(document.createElement('textarea'));
   field.value = text;

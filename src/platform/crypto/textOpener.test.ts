@@ -9,13 +9,13 @@ const sealed = (text: string) => {
   return [toHex(nonce), toHex(aesGcmEncrypt(key, nonce, new TextEncoder().encode(text)))] as const;
 };
 
-it('opens what the cipher has sealed, of any length', () => {
+it('decrypts encrypted text of any length', () => {
   const letters = [...'\uFEFF139买😀'.repeat(20)];
   const texts = letters.map((_, length) => letters.slice(0, length).join(''));
   for (const text of [...texts, '备注'.repeat(5000), '短']) expect(openText(...sealed(text))).toBe(text);
 });
 
-it('refuses what is not as it was sealed', () => {
+it('rejects changed data, a wrong nonce and a wrong key', () => {
   const [nonce, bytes] = sealed('新疆喀什市解放北路 1 号');
   for (let at = 0; at < bytes.length; at++) {
     const other = bytes[at] === '0' ? '1' : '0';

@@ -1,23 +1,23 @@
 import { unsafe } from '@noble/ciphers/aes.js';
 
 /**
- * AES-GCM for the thousands of short texts of a list, all under one key. What follows from the key alone is worked out
- * once: done for each text anew, it is most of the work.
+ * Fast AES-GCM decryption for lists with thousands of short texts, all under one key. What depends only on the
+ * key is computed once: repeated for each text, it would take most of the time.
  */
 
-/** In hexadecimal digits. */
+/** Lengths in hexadecimal digits. */
 const WORD = 8;
 const BLOCK = 4 * WORD;
 const TAG = BLOCK;
 
-/** What are no digits reads as some other number, which the tag refuses. */
+/** Invalid digits are read as some other number, which then fails the check of the tag. */
 const wordAt = (digits: string, at: number): number => Number.parseInt(digits.slice(at, at + WORD), 16) | 0;
 
-/** The cipher has the bytes of its words the other way round. */
+/** Reverses the byte order, since the cipher works with little-endian words. */
 const turned = (word: number): number =>
   (word << 24) | ((word & 0xff00) << 8) | ((word >>> 8) & 0xff00) | (word >>> 24);
 
-/** The four words of the hash key's product with each value of each of a block's 16 bytes. */
+/** Returns the products of the hash key with every value of each of a block's 16 bytes, four words each. */
 function productsOf(hashKey: readonly number[]): Int32Array {
   const products = new Int32Array(16 * 256 * 4);
   let [a = 0, b = 0, c = 0, d = 0] = hashKey;
@@ -38,7 +38,10 @@ function productsOf(hashKey: readonly number[]): Int32Array {
   return products;
 }
 
-/** Answers what opens a text by its nonce (12 bytes) and its sealed bytes with their tag, both in hexadecimal. */
+/**
+ * Returns a function that decrypts a text. It takes the nonce (12 bytes) and the ciphertext with its tag, both
+ * in hexadecimal, and throws if the tag is wrong.
+ */
 export function aesGcmTextOpener(key: Uint8Array): (nonce: string, sealed: string) => string {
   const roundKeys = unsafe.expandKeyLE(key);
   const { s0, s1, s2, s3 } = unsafe.encrypt(roundKeys, 0, 0, 0, 0);
@@ -66,9 +69,9 @@ export function aesGcmTextOpener(key: Uint8Array): (nonce: string, sealed: strin
     hash[2] = c;
     hash[3] = d;
   };
-  // Keeps a byte order mark: the text that comes back is exactly the one that went in.
+  // Keeps a byte order mark, so that the text is exactly the one that was encrypted.
   const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
-  /** Used again: to make one takes longer than to fill it. */
+  /** Reused, because creating a buffer takes longer than filling it. */
   let plain = new DataView(new ArrayBuffer(1024));
 
   return (nonce, sealed) => {

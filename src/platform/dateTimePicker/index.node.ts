@@ -1,5 +1,5 @@
 import type { DateChoice, TimeChoice } from './types';
 
-/** The user leaves the dialog without a choice. */
+/** Simulates a user who closes the dialog without a choice. */
 export const pickDate = async (_choice: DateChoice): Promise<Date | null> => null;
 export const pickTime = async (_choice: TimeChoice): Promise<Date | null> => null;

@@ -13,10 +13,10 @@ const open = (options: AndroidNativeProps, signal?: AbortSignal): Promise<Date |
     signal?.addEventListener('abort', () => void DateTimePickerAndroid.dismiss(options.mode));
   });
 
-/** The system's calendar; null when it was left without a choice. The time of day stays as in `value`. */
+/** Opens the system's date dialog; null if closed without a choice. The time of day stays as in `value`. */
 export const pickDate = ({ value, minimum, maximum, signal }: DateChoice): Promise<Date | null> =>
   open({ mode: 'date', value, minimumDate: minimum, maximumDate: maximum }, signal);
 
-/** The system's clock; the day stays as in `value`. */
+/** Opens the system's time dialog; null if closed without a choice. The day stays as in `value`. */
 export const pickTime = ({ value, signal }: TimeChoice): Promise<Date | null> =>
   open({ mode: 'time', value, is24Hour: true }, signal);

@@ -10,7 +10,7 @@ const FIELD_STYLE =
 
 type Limits = Partial<Pick<HTMLInputElement, 'value' | 'min' | 'max'>>;
 
-/** The browser's own date or time field in a dialog; answers its text, the empty one when it was left. */
+/** Shows the browser's date or time field in a dialog. Returns its text; an empty string when cancelled. */
 async function ask(type: 'date' | 'time', limits: Limits, signal?: AbortSignal): Promise<string> {
   const field = document.createElement('input');
   Object.assign(field, { type, required: true, ariaLabel: type === 'date' ? '日期' : '时间' }, limits);

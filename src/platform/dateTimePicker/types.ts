@@ -1,6 +1,6 @@
 export interface TimeChoice {
   value: Date;
-  /** Takes the open dialog away; it then answers null. */
+  /** Closes the open dialog, which then returns null. */
   signal?: AbortSignal;
 }
 

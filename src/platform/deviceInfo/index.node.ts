@@ -23,7 +23,7 @@ const newOne = (): Phone => ({
   screen: { width: 1080, height: 2400, pixelRatio: 3 },
 });
 
-/** The phone that the tests run on, open to changes. */
+/** The simulated phone, which tests may change. */
 export const phone: Phone = newOne();
 onNewPhone(() => void Object.assign(phone, newOne()));
 

@@ -8,7 +8,7 @@ export const deviceInfo = (): DeviceInfo => ({
   brand: Device.brand ?? '',
   model: Device.modelName ?? '',
   deviceName: Device.deviceName ?? '',
-  // The hardware's own name is not given, but an emulator is recognised by it.
+  // The hardware's name isn't available, but this is enough to recognise an emulator.
   hardware: Device.isDevice ? (Device.designName ?? '') : 'emulator',
   fingerprint: Device.osBuildFingerprint ?? '',
   osRelease: Device.osVersion ?? '',

@@ -1,4 +1,4 @@
-/** Empty texts where the platform doesn't say. */
+/** Values are empty strings where the platform doesn't provide them. */
 export interface DeviceInfo {
   brand: string;
   model: string;

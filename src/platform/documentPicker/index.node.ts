@@ -1,7 +1,7 @@
 import { onNewPhone } from '../node/newPhone';
 import type { DocumentChoice, PickedFile } from './types';
 
-/** What the user picks next; a test puts the files themselves into the file system. */
+/** Files that the simulated user picks next. A test also has to create them in the file system. */
 export const documentDialog: { picks: PickedFile[]; asked: DocumentChoice[] } = { picks: [], asked: [] };
 onNewPhone(() => void Object.assign(documentDialog, { picks: [], asked: [] }));
 

@@ -3,7 +3,7 @@ import { getDocumentAsync } from 'expo-document-picker';
 import { onErrand } from '../appState/errand';
 import type { DocumentChoice, PickedFile } from './types';
 
-/** Nothing picked gives an empty list. */
+/** Returns an empty list if the user picks nothing. */
 export async function pickDocuments({ types, multiple = false }: DocumentChoice): Promise<PickedFile[]> {
   const choice = { type: types, multiple, copyToCacheDirectory: true };
   const { assets } = await onErrand(() => getDocumentAsync(choice));

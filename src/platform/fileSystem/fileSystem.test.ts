@@ -18,7 +18,7 @@ import {
 
 const photo = `${documentFolder}photos/照片 1.jpg`;
 
-it('copies over a file that is there, moves and removes, with folders coming and going by themselves', async () => {
+it('copies over existing files, moves and removes, and creates folders as needed', async () => {
   await writeText(photo, 'new');
   await writeText(`${cacheFolder}copy.jpg`, 'a much longer old text');
   await copyFile(photo, `${cacheFolder}copy.jpg`);
@@ -35,7 +35,7 @@ it('copies over a file that is there, moves and removes, with folders coming and
 });
 
 it.each(['100% 你好?.txt', 'a#b.txt', '合同[1]|2.txt'])(
-  'finds %s under its name as typed and as escaped',
+  'finds the file %s by its plain and by its URL-encoded name',
   async (name) => {
     await writeText(documentFolder + name, 'here');
     expect(await readText(documentFolder + encodeURIComponent(name))).toBe('here');

@@ -7,7 +7,7 @@ export const documentFolder = 'file:///documents/';
 export const cacheFolder = 'file:///cache/';
 export const downloadsFolder = 'file:///storage/emulated/0/Download/';
 
-/** The phone's files by path, and the folders that were made for themselves. */
+/** The files of the simulated phone by path, and the folders that were created explicitly. */
 export const files = new Map<string, { bytes: Uint8Array; modifiedAt: number }>();
 const folders = new Set<string>();
 

@@ -21,7 +21,10 @@ function create(folder: Directory): void {
   parent.createDirectory(folder.name);
 }
 
-/** The file with its folders. It is made through its folder: the only way in shared storage. */
+/**
+ * Returns a file to write to, and creates it and its folders if needed. It is created through its folder,
+ * because nothing else works in shared storage.
+ */
 function writable(uri: string): File {
   const file = fileAt(uri);
   if (!file.exists) {
@@ -38,7 +41,7 @@ export const readBase64 = (uri: string): Promise<string> => fileAt(uri).base64()
 
 const explained = (error: unknown) => (isStorageFull(error) ? new StorageFullError(error) : error);
 
-/** What fails takes the file with it: on a full phone a part would stay, and pass for the whole. */
+/** Deletes the file if writing fails. On a full phone, part of it would otherwise remain and look complete. */
 async function writeWith(uri: string, write: (file: File) => unknown): Promise<void> {
   try {
     await write(writable(uri));
@@ -52,7 +55,7 @@ async function writeWith(uri: string, write: (file: File) => unknown): Promise<v
 export const writeText = (uri: string, text: string): Promise<void> =>
   writeWith(uri, (file) => file.write(text));
 
-/** Through a handle: given bytes, `File.write` keeps silent about those that no longer fit. */
+/** Writes through a handle, because `File.write` doesn't report bytes that no longer fit on the phone. */
 export const writeBytes = (uri: string, bytes: Uint8Array): Promise<void> =>
   writeWith(uri, (file) => {
     const handle = file.open(FileMode.Truncate);
@@ -79,7 +82,7 @@ export async function openReader(uri: string): Promise<FileReader> {
   };
 }
 
-/** What fails leaves the part that was written, for the caller to remove. */
+/** If writing fails, the caller has to delete the incomplete file. */
 export async function openWriter(uri: string): Promise<FileWriter> {
   const handle = writable(uri).open(FileMode.Truncate);
   return {
@@ -117,7 +120,7 @@ export async function moveFile(from: string, to: string): Promise<void> {
   if (source.uri !== fileAt(to).uri) await source.move(writable(to), { overwrite: true });
 }
 
-/** A file, or a folder with all in it. What isn't there is no failure. */
+/** Removes a file, or a folder with its content. Does nothing if there is none. */
 export async function removeFile(uri: string): Promise<void> {
   const { exists, isFolder } = await fileInfo(uri);
   if (isFolder) folderAt(uri).delete();
@@ -128,11 +131,11 @@ export async function makeFolder(uri: string): Promise<void> {
   create(folderAt(uri));
 }
 
-/** The names in a folder; none for a folder that isn't there. */
+/** Returns the names in a folder; none if it doesn't exist. */
 export async function listFolder(uri: string): Promise<string[]> {
   const folder = folderAt(uri);
   return folder.exists ? folder.list().map(({ name }) => name) : [];
 }
 
-/** The address under which an image view finds a file. */
+/** Returns the address under which an image component finds a file. */
 export const shownAddress = async (uri: string): Promise<string> => escapeAddress(uri);

@@ -5,7 +5,7 @@ import type { FileInfo, FileReader, FileWriter } from './types';
 
 export const documentFolder = 'file:///documents/';
 export const cacheFolder = 'file:///cache/';
-/** What is copied here is also offered as a download, so that the user really has it. */
+/** Files copied here are also offered as a download, so that the user really gets them. */
 export const downloadsFolder = 'file:///storage/emulated/0/Download/';
 
 /** All files lie in this folder of the browser's private file system; the databases have their own. */
@@ -20,10 +20,16 @@ async function folderAt(names: string[], create = false): Promise<Folder> {
   return folder as Folder;
 }
 
-/** A handle stands for its path: while the folder is gone, nothing is found in it. */
+/**
+ * Cached folder handles. A handle refers to a path, so it still works after its folder was deleted and created
+ * again.
+ */
 const foundFolders = new Map<string, Folder>();
 
-/** For what is there already. Hundreds of pictures share a folder, and each step to it is a question to the browser. */
+/**
+ * Returns the folder of an existing file. Cached, because hundreds of pictures share a folder, and each step of
+ * its path is a call to the browser.
+ */
 async function folderOf(names: string[]): Promise<Folder> {
   const path = names.slice(0, -1);
   const folder = foundFolders.get(path.join('/')) ?? (await folderAt(path));
@@ -39,7 +45,7 @@ async function handleOf(uri: string, create = false): Promise<FileSystemFileHand
 
 const orNull = <Value>(found: Promise<Value>): Promise<Value | null> => found.catch(() => null);
 
-/** The content behind any address that a page may hold: a file of ours, a blob or a data address. */
+/** Returns the content of any address that a page may use: a file of the app, a blob or a data URL. */
 export async function blobOf(uri: string): Promise<Blob> {
   if (!uri.startsWith('file:')) return (await fetch(uri)).blob();
   const handle = await orNull(handleOf(uri));
@@ -52,7 +58,7 @@ export const readBytes = async (uri: string): Promise<Uint8Array> =>
   new Uint8Array(await (await blobOf(uri)).arrayBuffer());
 export const readBase64 = async (uri: string): Promise<string> => encodeBase64(await readBytes(uri));
 
-/** The new content takes the place of the old one only when it is complete. */
+/** Replaces the old content only when the new one is complete. */
 export async function writeBlob(uri: string, content: FileSystemWriteChunkType): Promise<void> {
   const stream = await (await handleOf(uri, true)).createWritable();
   await stream.write(content);
@@ -100,11 +106,11 @@ export async function fileInfo(uri: string): Promise<FileInfo> {
 
 export async function copyFile(from: string, to: string): Promise<void> {
   await writeBlob(to, await blobOf(from));
-  // The browser goes on reading after this: what is offered is the copy, since the source may be removed at once.
+  // Offers the copy and not the source, which may be deleted while the browser is still reading.
   if (to.startsWith(downloadsFolder)) offerDownload(await blobOf(to), fileNameOf(to));
 }
 
-/** Not every browser moves a file. Where one does, a backup needs no room for a second copy of itself. */
+/** Only some browsers can move a file. Where it works, a backup needs no space for a second copy of itself. */
 type Movable = FileSystemFileHandle & { move?(folder: Folder, name: string): Promise<void> };
 
 export async function moveFile(from: string, to: string): Promise<void> {

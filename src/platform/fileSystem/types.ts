@@ -15,7 +15,7 @@ export interface FileWriter {
 /** An open file, read piece by piece. */
 export interface FileReader {
   size: number;
-  /** Fewer bytes where the file ends before. */
+  /** Returns fewer bytes if the file ends before. */
   read(position: number, length: number): Promise<Uint8Array>;
   close(): Promise<void>;
 }

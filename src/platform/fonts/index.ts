@@ -1,2 +1,2 @@
-/** The type of all texts: that of the phone's settings, by the name that `config/android.ts` gives it. */
+/** Font of all texts: the one from the phone's settings, under the name that `config/android.ts` gives it. */
 export const systemFont: { fontFamily?: string } = { fontFamily: 'system' };

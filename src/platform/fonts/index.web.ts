@@ -1,4 +1,4 @@
-/** Without a Chinese type named, the browser asks the system for one at every character that is new to it. */
+/** Names Chinese fonts, because the browser would otherwise ask the system for one at each new character. */
 export const systemFont: { fontFamily?: string } = {
   fontFamily: 'System, "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei"',
 };

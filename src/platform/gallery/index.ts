@@ -11,7 +11,7 @@ export const gallery: Gallery | null = {
   createAssetAsync: (uri) => MediaLibrary.createAssetAsync(escapeAddress(uri)),
   saveToLibraryAsync: (uri) => MediaLibrary.saveToLibraryAsync(escapeAddress(uri)),
   createAlbumAsync: (name, item, copy) => onErrand(() => MediaLibrary.createAlbumAsync(name, item.id, copy)),
-  // The phone asks the user about each picture that is to go.
+  // The phone asks the user to confirm the deletion.
   deleteAssetsAsync: (items) => onErrand(() => MediaLibrary.deleteAssetsAsync(items.map(({ id }) => id))),
   getAssetsAsync: (options) => MediaLibrary.getAssetsAsync({ ...options, mediaType: 'photo' }),
 };

@@ -19,14 +19,14 @@ export interface GalleryPage {
   totalCount: number;
 }
 
-/** The phone's photo gallery. All but the two questions for access need the access. */
+/** The phone's photo gallery. Everything except the two permission functions needs the permission. */
 export interface Gallery {
   getPermissionsAsync(): Promise<GalleryAccess>;
   requestPermissionsAsync(): Promise<GalleryAccess>;
   /** Copies a picture into the gallery. */
   createAssetAsync(uri: string): Promise<GalleryItem>;
   saveToLibraryAsync(uri: string): Promise<void>;
-  /** Files an item under the album of that name, moved unless `copy`. */
+  /** Adds an item to the album of that name. Moves it unless `copy` is set. */
   createAlbumAsync(name: string, item: GalleryItem, copy: boolean): Promise<unknown>;
   deleteAssetsAsync(items: GalleryItem[]): Promise<boolean>;
   getAssetsAsync(options?: { first?: number; after?: string }): Promise<GalleryPage>;

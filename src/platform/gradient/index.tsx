@@ -9,12 +9,12 @@ type GradientProps = {
   colors: readonly [string, string, ...string[]];
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
-  /** In parts of the size; from the top to the bottom unless given. */
+  /** In fractions of the size; by default from top to bottom. */
   start?: Point;
   end?: Point;
 };
 
-/** A box whose ground runs from one colour into the next. */
+/** A box with a gradient as its background. */
 export function Gradient(props: GradientProps) {
   return <LinearGradient {...props} />;
 }

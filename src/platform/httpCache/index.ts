@@ -1,5 +1,6 @@
 /**
- * Goes with every request. The phone would else keep the answers, readable, in a folder that no sign-out and no wipe
- * empties. A browser keeps none of another server's unless that allows it, and would have to ask for this header first.
+ * Headers for every request. Without them, the phone would store the answers unencrypted in a folder that
+ * neither a sign-out nor a wipe empties. Browsers don't need them: they store another server's answers only if
+ * it allows that, and this header would cost an extra preflight request.
  */
 export const unstored: Readonly<Record<string, string>> = { 'Cache-Control': 'no-store' };

@@ -1,7 +1,7 @@
 import { onNewPhone } from '../node/newPhone';
 import type { PickedImage } from './types';
 
-/** What the user picks or takes next, and what has waited for a new start. */
+/** Pictures that the simulated user picks or takes next, and photos left from before a restart. */
 export const imageDialogs: { picks: PickedImage[]; photo: PickedImage | null; pending: PickedImage[] } = {
   picks: [],
   photo: null,

@@ -9,7 +9,7 @@ import type { PickedImage } from './types';
 /** Clear enough to read a meter or a contract, at a fraction of the camera's file size. */
 const QUALITY = 0.8;
 
-/** The size that comes with a picture is that of the original: what is handed on is a smaller copy. */
+/** Reads the size from the file, which is a smaller copy: the size given with a picture is the original's. */
 const pictures = ({ assets }: ImagePickerResult): PickedImage[] =>
   (assets ?? []).map(({ uri, width, height, fileName, mimeType }) => ({
     uri,
@@ -20,7 +20,7 @@ const pictures = ({ assets }: ImagePickerResult): PickedImage[] =>
     size: new File(uri).size,
   }));
 
-/** Without a limit the user may pick any number; nothing picked gives an empty list. */
+/** Lets the user pick pictures; any number if there is no limit. Returns an empty list if nothing is picked. */
 export async function pickImages({ limit = 0 }: { limit?: number } = {}): Promise<PickedImage[]> {
   const choice = {
     mediaTypes: ['images' as const],
@@ -31,7 +31,7 @@ export async function pickImages({ limit = 0 }: { limit?: number } = {}): Promis
   return pictures(await onErrand(() => launchImageLibraryAsync(choice)));
 }
 
-/** The system's camera; needs the permission `camera`. */
+/** Opens the system's camera; needs the permission `camera`. */
 export async function takePhoto(): Promise<PickedImage | null> {
   const taking = () => launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY });
   return pictures(await onErrand(taking))[0] ?? null;
@@ -39,13 +39,13 @@ export async function takePhoto(): Promise<PickedImage | null> {
 
 const CAMERA_FOLDER = `${cacheFolder}ImagePicker/`;
 
-/** The files that the open camera has been given for its photo: it fills one when the user takes it. */
+/** Returns the empty files created for the open camera, which saves the user's photo in one of them. */
 export const emptyPhotos = async (): Promise<string[]> =>
   (await listFolder(CAMERA_FOLDER)).map((name) => CAMERA_FOLDER + name).filter((uri) => !new File(uri).size);
 
 /**
- * The photo that was taken while Android had ended the app. Nobody hands it over to the new start, but it lies in one of
- * the files that were empty when the user went into the camera.
+ * Returns the photo that was taken while Android had ended the app. The system doesn't pass it to the restarted
+ * app, but it is in one of the files that were empty when the camera opened.
  */
 export const pendingImages = (files: readonly string[]): Promise<PickedImage[]> =>
   Promise.all(

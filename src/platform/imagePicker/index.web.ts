@@ -17,6 +17,6 @@ export async function takePhoto(): Promise<PickedImage | null> {
   return file ? picture(file) : null;
 }
 
-/** A page that was closed gets none. */
+/** A page that was closed can't receive a photo. */
 export const emptyPhotos = async (): Promise<string[]> => [];
 export const pendingImages = async (): Promise<PickedImage[]> => [];

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { sizeInHeader } from './imageHeader';
 import { jpegOfSize } from './index.node';
 
-/** A camera's note with one entry, how to turn the picture, put before the picture's own frame. */
+/** Returns a JPEG with EXIF data that contain only the orientation. */
 function turned(orientation: number, little: boolean): Uint8Array {
   const note = new DataView(new ArrayBuffer(36));
   note.setUint32(0, 0xffe10022);
@@ -30,7 +30,7 @@ it.each([
   ['a JPEG taken upright', turned(6, true), [3000, 4000]],
   ['the same in the other byte order', turned(8, false), [3000, 4000]],
   ['a JPEG upside down', turned(3, false), [4000, 3000]],
-])('tells the size of %s as it is seen', (_name, bytes, [width, height]) => {
+])('reads the displayed size of %s', (_name, bytes, [width, height]) => {
   expect(sizeInHeader(bytes)).toEqual({ width, height });
 });
 
@@ -38,6 +38,6 @@ it.each([
   ['nothing', new Uint8Array()],
   ['another kind of file', new TextEncoder().encode('%PDF-1.7 and so on')],
   ['a JPEG that ends too early', turned(6, true).slice(0, 40)],
-])('tells nothing of %s', (_name, bytes) => {
+])('returns no size for %s', (_name, bytes) => {
   expect(sizeInHeader(bytes)).toBeNull();
 });

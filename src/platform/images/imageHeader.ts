@@ -1,16 +1,16 @@
 import type { ImageSize } from './types';
 
-/** Enough of a file to reach the size behind the notes and the small preview that cameras put first. */
+/** Bytes to read from a file: enough to get past the EXIF data and the thumbnail to the size. */
 export const HEADER_BYTES = 256 * 1024;
 
 const PNG = 0x89504e47;
 const EXIF = 0x45786966;
 const ORIENTATION = 0x0112;
 
-/** The frames of a JPEG that tell its size: all of this row but three, which hold tables. */
+/** JPEG segments that contain the size: all markers in this range except three, which stand for tables. */
 const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
 
-/** Whether a camera's note, beginning at `start`, says that the picture is to be seen turned by a quarter. */
+/** Tells whether the EXIF data at `start` say that the picture is rotated by 90°. */
 function isTurned(view: DataView, start: number): boolean {
   const little = view.getUint16(start) === 0x4949;
   const directory = start + view.getUint32(start + 4, little);
@@ -32,7 +32,7 @@ function jpegSize(view: DataView): ImageSize | null {
   return null;
 }
 
-/** The size that the first bytes of a JPEG or PNG tell; null when they don't. */
+/** Reads the picture's size from the first bytes of a JPEG or PNG; null if they don't contain it. */
 export function sizeInHeader(bytes: Uint8Array): ImageSize | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   try {

@@ -2,7 +2,7 @@ import { cacheFolder, readBytes, writeBytes } from '../fileSystem/index.node';
 import { sizeInHeader } from './imageHeader';
 import type { EncodedImage, ImageSize, JpegOptions } from './types';
 
-/** The smallest start of a JPEG that tells its size; what follows is any content. */
+/** Returns the shortest JPEG header that contains this size, filled up to the number of bytes. */
 export function jpegOfSize(width: number, height: number, bytes = 32): Uint8Array {
   const jpeg = new Uint8Array(Math.max(bytes, 32));
   const frame = [0xff, 0xd8, 0xff, 0xc0, 0, 17, 8, height >> 8, height & 255, width >> 8, width & 255];
@@ -20,7 +20,7 @@ let encoded = 0;
 
 export const imageSize = async (uri: string): Promise<ImageSize> => sizeOf(await readBytes(uri));
 
-/** Nothing is drawn here: the new file is a JPEG of the asked size, smaller in bytes by the quality. */
+/** Doesn't encode anything: writes a JPEG header of the requested size, shorter for a lower quality. */
 export async function encodeJpeg(uri: string, options: JpegOptions): Promise<EncodedImage> {
   const original = await readBytes(uri);
   const { width: from, height: to } = sizeOf(original);

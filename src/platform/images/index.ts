@@ -6,7 +6,7 @@ import { StorageFullError } from '../shared/storageFull';
 import { HEADER_BYTES, sizeInHeader } from './imageHeader';
 import type { EncodedImage, ImageSize, JpegOptions } from './types';
 
-/** A picture of the camera takes some 50 MB while it is open. */
+/** Opens a picture, resized if wanted, and releases it after the work: a photo takes some 50 MB of memory. */
 async function withPicture<Result>(
   uri: string,
   { width, height }: Partial<ImageSize>,
@@ -32,7 +32,7 @@ function sizeInFile(uri: string): ImageSize | null {
   }
 }
 
-/** Read from the file's first bytes where they tell it: opening the whole picture takes long. */
+/** Reads the size from the file's first bytes if possible, because opening the whole picture takes long. */
 export async function imageSize(uri: string): Promise<ImageSize> {
   const told = uri.startsWith('file:') ? sizeInFile(uri) : null;
   return told ?? withPicture(uri, {}, ({ width, height }) => ({ width, height }));
@@ -50,11 +50,11 @@ function isWholeJpeg(file: File): boolean {
   }
 }
 
-/** Writes the picture into a new file of the cache folder. */
+/** Saves the picture as a new file in the cache folder. */
 export function encodeJpeg(uri: string, { quality, ...size }: JpegOptions): Promise<EncodedImage> {
   return withPicture(uri, size, async (picture) => {
     const saved = await picture.saveAsync({ format: SaveFormat.JPEG, compress: quality });
-    // On a full phone Android writes a part of the picture, and says nothing.
+    // On a full phone, Android writes only part of the picture and reports no error.
     const file = new File(saved.uri);
     if (!isWholeJpeg(file)) {
       file.delete();

@@ -1,11 +1,11 @@
-/** In pixels, as the picture is seen: a camera's note to turn it has been followed. */
+/** Size in pixels as displayed, after any rotation from the EXIF data. */
 export interface ImageSize {
   width: number;
   height: number;
 }
 
 export interface JpegOptions {
-  /** One alone keeps the proportions, none the size. */
+  /** With only one of width and height, the proportions are kept; with neither, the size. */
   width?: number;
   height?: number;
   /** From 0 to 1. */

@@ -48,7 +48,7 @@ const present: KeepAlive = {
 
 export let keepAliveModule: KeepAlive | null = present;
 
-/** A phone with or without the module. */
+/** Simulates a phone with or without the module. */
 export function installKeepAlive(installed: boolean): void {
   keepAliveModule = installed ? present : null;
 }

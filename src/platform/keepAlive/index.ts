@@ -11,8 +11,8 @@ import type { KeepAlive } from './types';
 const TASK = 'keep-alive';
 
 /**
- * Android lets an app stay in the background only with a foreground service, and the location's is the one there is.
- * Its positions are not wanted: it asks for the cheapest kind and as rarely as possible.
+ * Android lets an app stay in the background only with a foreground service. This uses the one for the
+ * location. Its positions aren't needed, so it asks for the cheapest kind as rarely as possible.
  */
 const SERVICE: Location.LocationTaskOptions = {
   accuracy: Location.Accuracy.Lowest,
@@ -27,7 +27,7 @@ const SERVICE: Location.LocationTaskOptions = {
 
 defineTask(TASK, async () => undefined);
 
-/** The system remembers the task across starts of the app, but not the service: that is this process's own. */
+/** After a restart of the app the system still has the task, but the service ended with the old process. */
 let startedHere = false;
 
 const isRunning = async () => startedHere && (await Location.hasStartedLocationUpdatesAsync(TASK));

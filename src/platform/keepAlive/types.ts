@@ -1,4 +1,4 @@
-/** The background service that keeps the system from ending the app, and what the phone's settings do to it. */
+/** The background service that prevents the system from ending the app, and the phone's related settings. */
 export interface KeepAlive {
   /** True when the service runs. It can only be started while the app is in the foreground. */
   start(): Promise<boolean>;
@@ -6,7 +6,7 @@ export interface KeepAlive {
   stop(): Promise<boolean>;
   isRunning(): Promise<boolean>;
   isBatteryOptimizationIgnored(): Promise<boolean>;
-  /** Shows the system's question and answers whether the app is exempt now. */
+  /** Shows the system's dialog and returns whether the app is exempt now. */
   requestBatteryOptimization(): Promise<boolean>;
   openAppSettings(): Promise<boolean>;
 }

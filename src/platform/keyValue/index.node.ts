@@ -5,7 +5,7 @@ import type { KeyValueStore } from './types';
 export const storedEntries = new Map<string, string>();
 export const keyValueFaults: StoreFaults = { fail: null };
 
-/** Answers come in a later turn, as on a device: what overlaps there overlaps here. */
+/** Answers come asynchronously, as on a phone, so that overlapping calls also overlap in tests. */
 const turn = () => new Promise<void>((resolve) => setImmediate(resolve));
 
 export const keyValue: KeyValueStore = {

@@ -4,14 +4,17 @@ import { askForLastingStorage } from '../web/lastingStorage.web';
 import type { KeyValueStore } from './types';
 
 /**
- * Texts beyond this many characters are stored as files: a page gets a file without its content, while a text of some
- * megabytes holds it up each time. Long texts are JSON, which comes back from a file exactly as it went in.
+ * Longer texts are stored as files: a page gets a file without its content, while a text of several megabytes
+ * blocks it each time. Long texts are JSON, which a file returns unchanged.
  */
 const LONG = 1_000_000;
 
 const entries = objectStore('key-value');
 
-/** The long text read or written last. Every write, in any tab, gives the file a new name. */
+/**
+ * Caches the long text that was read or written last. It is valid as long as the file's name is the same, since
+ * every write, in any tab, gives the file a new name.
+ */
 let last: { name: string; text: string } | null = null;
 
 async function textOf(stored: string | File | undefined): Promise<string | null> {
@@ -20,7 +23,7 @@ async function textOf(stored: string | File | undefined): Promise<string | null>
   return last.text;
 }
 
-/** Lists of objects are records: customers, photos, what waits for the backend. Settings have other forms. */
+/** Matches lists of objects, which are records such as customers, photos and pending saves, not settings. */
 const LIST_OF_RECORDS = /^\[\{/;
 
 function storedForm(text: string): string | File {

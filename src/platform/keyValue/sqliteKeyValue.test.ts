@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { sqliteFaults } from '../sqlite/index.node';
 import { sqliteKeyValue } from './sqliteKeyValue';
 
-it('keeps, replaces and removes entries, also those of an earlier start', async () => {
+it('stores, replaces and removes entries, and reads those of an earlier start', async () => {
   await sqliteKeyValue('entries').set('old', '旧');
   const store = sqliteKeyValue('entries');
   const long = '客户'.repeat(2_000_000);
@@ -24,9 +24,9 @@ it('keeps, replaces and removes entries, also those of an earlier start', async 
   expect(await store.keys()).toEqual(['old']);
 });
 
-it('keeps entries of many megabytes whole, alone and together, and finds what they name', async () => {
+it('stores entries of many megabytes intact, and finds the entries that contain a text', async () => {
   const store = sqliteKeyValue('long');
-  // A character of two halves on every border.
+  // Has a surrogate pair at each boundary.
   const long = `a${'😀'.repeat(9_000_000)}`;
   await store.set('long', long);
   await store.setMany([
@@ -40,7 +40,7 @@ it('keeps entries of many megabytes whole, alone and together, and finds what th
   expect(await store.keysWith('files/')).toEqual(['middle']);
 });
 
-it('opens again after an opening that failed', async () => {
+it('opens the database again after a failed attempt', async () => {
   const store = sqliteKeyValue('late');
   sqliteFaults.fail = () => true;
   await expect(store.get('a')).rejects.toThrow();

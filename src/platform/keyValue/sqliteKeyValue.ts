@@ -7,12 +7,12 @@ const TABLE = 'CREATE TABLE IF NOT EXISTS storage (key TEXT PRIMARY KEY NOT NULL
 
 const AMONG = 'IN (SELECT value FROM json_each(?))';
 const PUT = 'INSERT OR REPLACE INTO storage (key, value) VALUES';
-/** Two values each: well below what one statement takes. */
+/** Each has two values, so this is well below the limit of a statement. */
 const ENTRIES_AT_ONCE = 500;
 
 /**
- * An entry alone may be longer. Each further stretch costs as much as the whole once more: a list of thousands of
- * customers still comes and goes at once.
+ * Maximum length of an entry that is read or written at once. It is higher for a single entry, because each
+ * further piece costs as much time as the whole entry: a list of thousands of customers still fits.
  */
 const LETTERS_OF_ONE = 4 * LETTERS_AT_ONCE;
 
@@ -33,7 +33,7 @@ async function eachStretch(
   }
 }
 
-/** An entry of many megabytes, stretch by stretch. */
+/** Reads an entry of many megabytes in pieces. */
 async function readLong(runner: SqlRunner, key: string, most: number): Promise<string> {
   const stretches: string[] = [];
   await eachStretch(runner, key, most, (text) => stretches.push(text));
@@ -44,14 +44,14 @@ async function putLong(runner: SqlRunner, key: string, value: string): Promise<v
   await runner.run(`${PUT} (?, '')`, [key]);
   for (let start = 0; start < value.length;) {
     let end = start + LETTERS_OF_ONE;
-    // Not between the halves of a character.
+    // Don't split a surrogate pair.
     if (/[\uD800-\uDBFF]/.test(value.charAt(end - 1))) end--;
     await runner.run('UPDATE storage SET value = value || ? WHERE key = ?', [value.slice(start, end), key]);
     start = end;
   }
 }
 
-/** Entries in an SQLite file, all on one connection: with a second one either finds the file locked at times. */
+/** Stores entries in an SQLite file, on a single connection: a second one would sometimes find it locked. */
 export function sqliteKeyValue(fileName: string): KeyValueStore {
   let opening: Promise<SqliteDatabase> | null = null;
 
@@ -61,7 +61,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
     return database;
   }
 
-  /** A failed opening is tried again next time. */
+  /** Opens the database once. After a failure, the next call tries again. */
   function opened(): Promise<SqliteDatabase> {
     opening ??= open().catch((error: unknown) => {
       opening = null;
@@ -81,7 +81,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
     return row?.value ?? null;
   }
 
-  /** The keys that are stored, in groups whose values can be asked for at once. */
+  /** Returns the stored keys, in groups whose values can be read at once. */
   async function keysInPieces(condition = '', values: string[] = []): Promise<string[][]> {
     const sizes = await (
       await opened()
@@ -125,7 +125,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
     async keysWith(text) {
       const database = await opened();
       const found: string[] = [];
-      // Piece by piece here too: whoever waits for an entry meanwhile has his turn.
+      // In pieces, so that other calls don't have to wait until the end.
       for (const piece of await keysInPieces()) {
         const rows = await database.all<{ key: string }>(
           `SELECT key FROM storage WHERE key ${AMONG} AND instr(value, ?)`,

@@ -8,10 +8,10 @@ export type { KeyboardState } from './types';
 export { KeyboardAwareScrollView, type KeyboardAwareScrollViewProps } from './keyboardScroll';
 export { KeyboardAwareFlatList, KeyboardAwareSectionList, renderScrollComponent } from './keyboardLists';
 
-/** Belongs around the whole app; everything else here needs it. */
+/** Has to wrap the whole app; everything else here depends on it. */
 export { KeyboardProvider };
 
-/** Tells when the keyboard has come up and when it has gone. */
+/** Calls the listener when the keyboard has opened or closed. */
 export function onKeyboard(listener: KeyboardListener): () => void {
   const events = [
     KeyboardEvents.addListener('keyboardDidShow', ({ height }) => listener({ visible: true, height })),
@@ -24,7 +24,7 @@ export function dismissKeyboard(): void {
   Keyboard.dismiss();
 }
 
-/** Fills its parent down to the keyboard. */
+/** Fills its parent, except for the part that the keyboard covers. */
 export function KeyboardLift({ children }: { children: ReactNode }) {
   return (
     <KeyboardAvoidingView behavior="padding" style={styles.fill} pointerEvents="box-none">

@@ -9,7 +9,7 @@ export { dismissKeyboard, onKeyboard } from './keyboardState.web';
 
 export const KeyboardProvider = Fragment;
 
-/** Fills its parent down to the keyboard. */
+/** Fills its parent, except for the part that the keyboard covers. */
 export function KeyboardLift({ children }: { children: ReactNode }) {
   const [{ height }, setKeyboard] = useState(keyboardState);
   useEffect(() => onKeyboard(setKeyboard), []);

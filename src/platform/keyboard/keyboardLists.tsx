@@ -12,7 +12,7 @@ import { KeyboardAwareScrollView } from './keyboardScroll';
 
 type ListScrollProps = ScrollViewProps & { refreshing?: boolean | null; onRefresh?: (() => void) | null };
 
-/** Lists leave pulling down to refresh to their scroll view as soon as it is not their own. */
+/** Adds pull-to-refresh, which lists leave to their scroll view if it isn't the default one. */
 export function renderScrollComponent({
   refreshing,
   onRefresh,

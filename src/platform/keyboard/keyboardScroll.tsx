@@ -6,7 +6,7 @@ import { FIELD_CLEARANCE } from './types';
 
 export type KeyboardAwareScrollViewProps = ScrollViewProps & { ref?: Ref<ScrollView> };
 
-/** A scroll view that brings the field being typed in above the keyboard. */
+/** A scroll view that keeps the focused text field above the keyboard. */
 export function KeyboardAwareScrollView({ ref, ...props }: KeyboardAwareScrollViewProps) {
   return <AwareScrollView ref={ref as never} bottomOffset={FIELD_CLEARANCE} {...props} />;
 }

@@ -6,7 +6,7 @@ import { FIELD_CLEARANCE } from './types';
 
 export type KeyboardAwareScrollViewProps = ScrollViewProps & { ref?: Ref<ScrollView> };
 
-/** A scroll view that brings the field being typed in above the keyboard. */
+/** A scroll view that keeps the focused text field above the keyboard. */
 export function KeyboardAwareScrollView({
   ref,
   children,
@@ -32,7 +32,7 @@ export function KeyboardAwareScrollView({
     <ScrollView
       {...props}
       ref={scroller}
-      // The browser's own scrolling towards a focused field is no drag, so only a finger hides the keyboard.
+      // Only a touch hides the keyboard, because the browser also scrolls by itself, to show a focused field.
       onTouchMove={(event) => {
         onTouchMove?.(event);
         const dragsField = (event.target as unknown) === document.activeElement;

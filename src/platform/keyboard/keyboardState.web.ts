@@ -1,7 +1,7 @@
 import { registerDevice } from '../web/device.web';
 import type { KeyboardListener, KeyboardState } from './types';
 
-/** What covers less is the browser's own bar coming and going. */
+/** Anything that covers less is the browser's own toolbar. */
 const LEAST_HEIGHT = 120;
 
 const listeners = new Set<KeyboardListener>();
@@ -15,7 +15,7 @@ export function onKeyboard(listener: KeyboardListener): () => void {
   return () => listeners.delete(listener);
 }
 
-/** Leaves the field being typed in, which takes the keyboard away. */
+/** Removes the focus from the text field, which closes the keyboard. */
 export function dismissKeyboard(): void {
   const focused = document.activeElement;
   if (focused instanceof HTMLInputElement || focused instanceof HTMLTextAreaElement) focused.blur();

@@ -1,7 +1,7 @@
 import { onNewPhone } from '../node/newPhone';
 
 export const openedLinks: string[] = [];
-/** Which links an app on the phone takes. */
+/** Tells which links an installed app accepts. */
 export const linkTakers: { takes: (url: string) => boolean } = { takes: () => true };
 
 onNewPhone(() => {

@@ -2,7 +2,7 @@ import { registerDevice } from '../web/device.web';
 
 const opened: string[] = [];
 const refused: string[] = [];
-/** Schemes that an app on this phone takes; a link of any other is refused, so that its web address is tried next. */
+/** Schemes that an installed app accepts. Links with others are refused, so that their web address is tried. */
 const installed = new Set(['tel', 'sms', 'mailto']);
 
 export async function openLink(url: string): Promise<void> {

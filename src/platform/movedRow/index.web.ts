@@ -2,8 +2,9 @@ import { type Ref, useLayoutEffect, useRef } from 'react';
 import type { LayoutChangeEvent, View, ViewProps } from 'react-native';
 
 /**
- * The `ref` of a list's row. A browser tells of a row's size but not of its place: when a thousand groups open, the list
- * would look for the moved rows where they were, not find the end of its window, and draw all rows there are.
+ * Returns the `ref` for a list row, and reports the row's new place when it has moved. A browser only reports
+ * changes of size. When a thousand groups open, the list would look for the moved rows at their old place, not
+ * find the end of its window, and render all rows.
  */
 export function useMovedRow(index: number, onLayout: ViewProps['onLayout']): Ref<View> {
   const row = useRef<View>(null);

@@ -5,7 +5,7 @@ import { bestFix, type FixSource } from './bestFix';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** Hears a position of each accuracy after its time, then fails if it is told to. */
+/** Reports a position with each accuracy after the given time, and then fails if `failsAfter` is set. */
 const source =
   (accuracies: Record<number, number>, failsAfter?: number): FixSource =>
   (heard, failed) => {
@@ -56,7 +56,7 @@ it.each([
   expect(vi.getTimerCount()).toBe(0);
 });
 
-it('fails when nothing was heard in time', async () => {
+it('fails when no position arrives in time', async () => {
   const failure = expect(bestFix([source({})], { timeout: 500, minAccuracy: 0 })).rejects.toThrow('500ms');
   await vi.advanceTimersByTimeAsync(500);
   await failure;

@@ -1,11 +1,11 @@
 import type { Fix, FixRequest } from './types';
 
-/** Starts to listen and answers how to stop; `failed` says that nothing more will come. */
+/** Starts to listen and returns a function that stops it. `failed` means that no more positions will come. */
 export type FixSource = (heard: (fix: Fix) => void, failed: (reason: unknown) => void) => () => void;
 
 /**
- * Listens to several sources at once and answers the first position that is accurate enough. A less accurate one is
- * better than none: at the time limit, or when all sources have failed, the best one heard is the answer.
+ * Listens to several sources at once and returns the first position that is accurate enough. At the time limit,
+ * or when all sources have failed, it returns the most accurate one so far.
  */
 export function bestFix(
   sources: FixSource[],

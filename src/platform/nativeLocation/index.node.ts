@@ -22,7 +22,7 @@ const present: NativeLocation = {
 
 export let nativeLocation: NativeLocation | null = present;
 
-/** A phone with or without the module. */
+/** Simulates a phone with or without the module. */
 export function installNativeLocation(installed: boolean): void {
   nativeLocation = installed ? present : null;
 }

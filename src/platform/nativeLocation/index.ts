@@ -4,7 +4,7 @@ import * as Location from 'expo-location';
 import { bestFix, type FixSource } from './bestFix';
 import type { Fix, NativeLocation } from './types';
 
-/** A position that the phone holds already counts as the present one for so long. */
+/** Age up to which a position cached by the phone counts as current. */
 const HELD_FOR_MS = 60_000;
 
 type Position = { coords: { latitude: number; longitude: number; accuracy: number | null } };
@@ -15,7 +15,7 @@ const fixOf = ({ coords: { latitude, longitude, accuracy } }: Position): Fix => 
   accuracy: accuracy ?? Number.MAX_SAFE_INTEGER,
 });
 
-/** Google's location service: satellites, radio masts and networks in one. Many phones sold in China lack it. */
+/** Google's location service: satellites, cell towers and networks. Many phones sold in China lack it. */
 const fused =
   (maxAge: number): FixSource =>
   (heard, failed) => {
@@ -33,7 +33,7 @@ const fused =
 
 Geolocation.setRNConfiguration({ skipPermissionRequests: true, locationProvider: 'android' });
 
-/** Android's own sources, satellites or networks: one reading after the other. */
+/** Android's own sources, satellites or networks. Requests one position after another. */
 const own =
   (enableHighAccuracy: boolean, timeout: number, maxAge: number): FixSource =>
   (heard, failed) => {

@@ -3,7 +3,7 @@ import { registerDevice } from '../web/device.web';
 import { bestFix, type FixSource } from './bestFix';
 import type { Fix, NativeLocation } from './types';
 
-/** A position of the test's making, "none" for a phone that finds none, null for the browser's own. */
+/** A position set by a test; "none" for a phone that finds none, null for the browser's own position. */
 let simulated: Fix | 'none' | null = null;
 
 const browserSource =

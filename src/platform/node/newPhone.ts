@@ -1,6 +1,6 @@
 const resets = new Set<() => void>();
 
-/** A module that keeps something in memory says here how it is when the phone is new. */
+/** Registers a function that resets a module's memory to the state of a new phone. It runs after each test. */
 export function onNewPhone(reset: () => void): void {
   resets.add(reset);
 }

@@ -6,7 +6,7 @@ import { secureEntries, secureFaults } from '../secureStore/index.node';
 import { forgetSqliteFiles, sqliteFaults } from '../sqlite/index.node';
 import { newPhone } from './newPhone';
 
-/** The app's modules read the services' addresses when they load: a port for this test file's own. */
+/** Gives each test file ports of its own. The app's modules read these addresses when they load. */
 process.env.EXPO_PUBLIC_API_BASE = `http://127.0.0.1:${await reservePort()}`;
 process.env.EXPO_PUBLIC_OUTSIDE_BASE = `http://127.0.0.1:${await reservePort()}`;
 

@@ -20,7 +20,7 @@ const scheduled = async (): Promise<ScheduledNotification[]> =>
 
 type Edit = (list: ScheduledNotification[]) => ScheduledNotification[];
 
-/** A change reads and writes the whole list, so changes run one after another, and those that wait go in one write. */
+/** Each change reads and writes the whole list, so they run in turn; waiting ones are written together. */
 let lastWrite: Promise<unknown> = Promise.resolve();
 let waiting: { edits: Edit[]; written: Promise<void> } | null = null;
 function change(edit: Edit): Promise<void> {

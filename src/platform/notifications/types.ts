@@ -1,6 +1,6 @@
 export interface NotificationChannel {
   channelId: string;
-  /** As the user finds it in the system settings. */
+  /** Name shown in the system settings. */
   name: string;
   lightColor: string;
 }
@@ -8,7 +8,7 @@ export interface NotificationChannel {
 type NotificationData = Record<string, unknown>;
 
 export interface NotificationRequest {
-  /** Takes the place of a scheduled notification with the same id; the platform makes one up when missing. */
+  /** Replaces a scheduled notification with the same id. If missing, the platform generates one. */
   id?: string;
   title: string;
   body: string;
@@ -43,17 +43,17 @@ export interface Notifications {
   askPermission(): Promise<boolean>;
   /** Creates the channel, or renews its name. Its notifications come with sound, vibration and a banner. */
   prepare(channel: NotificationChannel): Promise<void>;
-  /** Answers the notification's id. */
+  /** Returns the notification's id. */
   schedule(request: NotificationRequest): Promise<string>;
   scheduled(): Promise<ScheduledNotification[]>;
   cancel(id: string): Promise<void>;
   cancelAll(): Promise<void>;
-  /** Takes away those that are shown. */
+  /** Removes all notifications that are currently shown. */
   dismissAll(): Promise<void>;
   setBadge(count: number): Promise<void>;
-  /** Hears what arrives while the app runs, until the answered function is called. */
+  /** Calls the listener when a notification arrives in the running app. Returns a function to stop. */
   onReceived(listener: (event: NotificationEvent) => void): () => void;
   onTapped(listener: (event: NotificationEvent) => void): () => void;
-  /** The tap that started the app. */
+  /** Returns the notification whose tap started the app, or null. */
   launchingTap(): Promise<NotificationEvent | null>;
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** The look of the page around the app. A phone has no page: it draws the children as they are. */
+/** Components that style the web page around the app. On a phone, they only render their children. */
 type Props = { children: ReactNode };
 
 export const WebOnlyColorSchemeUpdater = ({ children }: Props): ReactNode => children;

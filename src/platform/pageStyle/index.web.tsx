@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { InteractionManager } from 'react-native';
 
-// A page that stands still may get no idle time, for which lists would wait with the rows out of sight.
+// Lists render the rows out of sight in idle time, and a page on which nothing happens may get none.
 InteractionManager.setDeadline(16);
 
 type Props = { children: ReactNode };
@@ -10,7 +10,7 @@ function usePageStyle(property: string, value: string): void {
   useEffect(() => document.documentElement.style.setProperty(property, value), [property, value]);
 }
 
-/** The app has no dark look, so the browser is not to darken its fields. */
+/** The app has no dark mode, so the browser must not darken its text fields. */
 export function WebOnlyColorSchemeUpdater({ children }: Props): ReactNode {
   usePageStyle('color-scheme', 'only light');
   return children;

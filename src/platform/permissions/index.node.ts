@@ -1,7 +1,7 @@
 import { onNewPhone } from '../node/newPhone';
 import type { PermissionKind, PermissionState, Rationale } from './types';
 
-/** The state of each kind (granted unless set) and what a question changes it to. */
+/** The state of each permission (granted by default), and the state that a request changes it to. */
 export const permissionStates = new Map<PermissionKind, PermissionState>();
 export const permissionAnswers = new Map<PermissionKind, PermissionState>();
 export const askedPermissions: { kind: PermissionKind; rationale?: Rationale }[] = [];

@@ -10,7 +10,7 @@ import { onErrand } from '../appState/errand';
 import { agreesTo } from './rationale';
 import type { PermissionKind, PermissionState, Rationale } from './types';
 
-/** From this release on every app may put new files into the shared download folder. */
+/** From this Android API level on, every app may add files to the shared download folder. */
 const FREE_DOWNLOAD_FOLDER = 30;
 const WRITE_STORAGE = PermissionsAndroid.PERMISSIONS.WRITE_EXTERNAL_STORAGE;
 
@@ -54,7 +54,7 @@ export async function permissionState(kind: PermissionKind): Promise<PermissionS
   return status === 'undetermined' ? 'undetermined' : 'denied';
 }
 
-/** For the location an approximate one is enough here; a request is only granted with the precise one. */
+/** An approximate location is enough here, while `requestPermission` requires the precise one. */
 export const checkPermission = async (kind: PermissionKind): Promise<boolean> =>
   (await permissionState(kind)) === 'granted';
 

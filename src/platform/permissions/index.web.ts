@@ -30,7 +30,7 @@ const browser: Partial<
     state: () => browserState('geolocation'),
     ask: () => new Promise((resolve) => navigator.geolocation.getCurrentPosition(resolve, resolve)),
   },
-  // Some phones' browsers have none.
+  // The browsers of some phones have no notifications.
   ...('Notification' in globalThis && {
     notifications: {
       state: async () => fromBrowser(Notification.permission),

@@ -14,7 +14,7 @@ type DragEvent = Pick<GestureResponderEvent, 'nativeEvent'>;
 
 const heightOf = ({ nativeEvent: { touches, pageY } }: DragEvent): number => touches?.[0]?.pageY ?? pageY;
 
-/** Pulling down with a finger or the mouse, as on the phone; the scroll view hands itself over as the child. */
+/** Pull-to-refresh by touch or mouse, as on the phone. The scroll view passes itself as the child. */
 export function RefreshControl({
   refreshing,
   onRefresh,
@@ -61,7 +61,7 @@ export function RefreshControl({
 }
 
 const styles = StyleSheet.create({
-  // The browser's own pulling down would load the whole page anew, and a mouse would mark the texts it passes.
+  // Otherwise pulling down would reload the whole page in a browser, and a mouse would select text.
   frame: { flexGrow: 1, flexShrink: 1, overscrollBehavior: 'contain', userSelect: 'none' } as object,
   spinner: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
 });

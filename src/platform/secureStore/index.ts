@@ -2,7 +2,7 @@ import * as SecureStorePackage from 'expo-secure-store';
 
 import type { SecureStore } from './types';
 
-/** The phone takes no option that is there without a value. */
+/** Leaves out an option without a value, which the phone would refuse. */
 const optionsOf = (keychain?: string) => (keychain ? { keychainService: keychain } : {});
 
 export const secureStore: SecureStore = {

@@ -1,7 +1,7 @@
 import { objectStore } from '../web/indexedDb.web';
 import { entryName, type SecureStore } from './types';
 
-/** AES-GCM under a key that the browser keeps and never hands out. */
+/** Entries are encrypted with AES-GCM. The browser keeps the key and never reveals it. */
 const entries = objectStore('secure-store');
 const KEY_ENTRY = '#key';
 

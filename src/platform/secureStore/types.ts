@@ -3,14 +3,17 @@ export interface SecureStore {
   /** False on a device without such a store. */
   isAvailable(): Promise<boolean>;
   /**
-   * Null when there is no entry; rejects when the store could not be read. On a phone null is not all that sure: an
-   * entry that its key store does not open at the moment is deleted by the attempt, and counts as never written.
+   * Returns null if there is no entry; rejects if the store can't be read. On a phone, null isn't quite
+   * certain: trying to read an entry that the system can't decrypt at the moment deletes it.
    */
   get(key: string, keychain?: string): Promise<string | null>;
-  /** Entries of a keychain are sealed under a key of their own: what befalls the others leaves them whole. */
+  /**
+   * Entries with a `keychain` have an encryption key of their own, so that losing the others doesn't affect
+   * them.
+   */
   set(key: string, value: string, keychain?: string): Promise<void>;
   remove(key: string): Promise<void>;
 }
 
-/** Where a platform has one place for all of them. */
+/** Returns the entry's name on platforms without separate keychains. */
 export const entryName = (key: string, keychain?: string): string => (keychain ? `${keychain}-${key}` : key);

@@ -7,7 +7,7 @@ import type { ShareOptions } from './types';
 
 export const canShareFiles = (): Promise<boolean> => isAvailableAsync();
 
-/** Hands a file to the share sheet; done when the sheet has closed, whatever was chosen. */
+/** Opens the share sheet for a file. Resolves when it has closed, whatever the user chose. */
 export const shareFile = (uri: string, { type, title }: ShareOptions = {}): Promise<void> =>
   shareAsync(escapeAddress(uri), { mimeType: type, dialogTitle: title });
 

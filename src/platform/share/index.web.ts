@@ -9,14 +9,14 @@ let available = true;
 
 export const canShareFiles = async (): Promise<boolean> => available;
 
-/** The browser's way to pass a file on is to download it. */
+/** Downloads the file, which is how a browser shares it. */
 export async function shareFile(uri: string, options: ShareOptions = {}): Promise<void> {
   const name = fileNameOf(uri);
   offerDownload(await blobOf(uri), name);
   shared.push({ name, ...options });
 }
 
-/** The browser shows what it has downloaded. */
+/** Not needed, because the browser shows what it has downloaded. */
 export const openFile = async (_uri: string, _type: string): Promise<boolean> => false;
 
 registerDevice('share', { shared, available: (given: boolean) => void (available = given) });

@@ -1,4 +1,4 @@
-/** How browsers, SQLite and the file system say that there is no room left. */
+/** Matches the messages with which browsers, SQLite and the file system report that storage is full. */
 const STORAGE_FULL = /quota|exceeded|disk is full|SQLITE_FULL|ENOSPC|no space left/i;
 
 export function isStorageFull(error: unknown): boolean {
@@ -7,7 +7,7 @@ export function isStorageFull(error: unknown): boolean {
   return cause !== undefined && isStorageFull(cause);
 }
 
-/** A file that found no room. The message is for the user. */
+/** Thrown when the phone's storage is full. The message can be shown to the user. */
 export class StorageFullError extends Error {
   constructor(cause?: unknown) {
     super('手机存储空间不足，请清理后重试', { cause });

@@ -1,6 +1,6 @@
 import { hideAsync, preventAutoHideAsync } from 'expo-splash-screen';
 
-/** Keeps the system's start image up until `hideSplash`; called as early as possible. */
+/** Keeps the splash screen visible until `hideSplash` is called. Call it as early as possible. */
 export function holdSplash(): void {
   preventAutoHideAsync().catch(() => undefined);
 }

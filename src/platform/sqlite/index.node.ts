@@ -3,15 +3,15 @@ import Database from 'better-sqlite3';
 import { queuedDatabase } from './sqliteQueue';
 import type { SqliteDatabase, SqlRunner, SqlValue } from './types';
 
-/** The files of this process by name: closing and opening again finds the same rows. */
+/** The databases of this process by file name. A database that is closed and opened again has the same rows. */
 export const sqliteFiles = new Map<string, Database.Database>();
 
-/** A test's own way to a file: to prepare an old one, or to look at what was stored. */
+/** Gives a test direct access to a database, to prepare an old one or to check what was stored. */
 export function sqliteFile(fileName: string): Database.Database {
   let file = sqliteFiles.get(fileName);
   if (!file) {
     file = new Database(':memory:');
-    // Off on the phone, on here unless told.
+    // Off on the phone, but on by default here.
     file.pragma('foreign_keys = OFF');
     sqliteFiles.set(fileName, file);
   }
@@ -32,7 +32,7 @@ export async function openSqlite(fileName: string): Promise<SqliteDatabase> {
     if (sqliteFaults.fail?.(sql)) throw new Error(`sqlite failure: ${sql.slice(0, 60)}`);
   };
 
-  /** The app opens a database once per process: when a test has ended, the next one's new file gets its tables here. */
+  /** The app opens a database once per process, so the new file of each further test gets its tables here. */
   function file(): Database.Database {
     const present = sqliteFile(fileName);
     if (present !== opened) {

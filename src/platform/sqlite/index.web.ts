@@ -3,7 +3,7 @@ import { askForLastingStorage } from '../web/lastingStorage.web';
 import { openSqlite as open } from './shared';
 import type { SqliteDatabase, SqlValue } from './types';
 
-/** The browser's SQLite opens as many database files as its folder held files when it started. */
+/** The browser's SQLite can only open as many databases as there were files in its folder when it started. */
 const ROOM_FOR_FILES = 32;
 
 let making: Promise<void> | null = null;
@@ -12,7 +12,7 @@ function makeRoom(): Promise<void> {
   making ??= (async () => {
     const root = await navigator.storage.getDirectory();
     const folder = await root.getDirectoryHandle('expo-sqlite', { create: true });
-    // All at once: one by one, each would wait for whatever else the page is busy with.
+    // In parallel: one by one, each would have to wait for other work of the page.
     await Promise.all(
       Array.from({ length: ROOM_FOR_FILES }, (_, number) =>
         folder.getFileHandle(`room-${number}`, { create: true }),
@@ -23,7 +23,7 @@ function makeRoom(): Promise<void> {
   return making;
 }
 
-/** Each page read or written is a journey to the browser and back: new files get large pages, and 32 MB are kept. */
+/** Each page read or written is a slow call to the browser: new files get large pages, and 32 MB are cached. */
 async function openTuned(fileName: string): Promise<SqliteDatabase> {
   const database = await open(fileName, askForLastingStorage);
   await database.exec('PRAGMA page_size = 32768; PRAGMA cache_size = -32768; PRAGMA temp_store = MEMORY');
@@ -32,14 +32,17 @@ async function openTuned(fileName: string): Promise<SqliteDatabase> {
 
 let lastOpening: Promise<unknown> = Promise.resolve();
 
-/** One after the other: two first openings would start two engines, and one's database would lose its tables. */
+/**
+ * Opens one database after another: two first calls at the same time would start two engines, and one of the
+ * databases would lose its tables.
+ */
 export function openSqlite(fileName: string): Promise<SqliteDatabase> {
   const opening = lastOpening.then(makeRoom).then(() => openTuned(fileName));
   lastOpening = opening.catch(() => undefined);
   return opening;
 }
 
-/** `__device.sqlite`: rows with which a test or measurement begins. */
+/** `__device.sqlite`: inserts the rows that a test or benchmark starts with. */
 registerDevice('sqlite', {
   async run(fileName: string, statements: { sql: string; params?: SqlValue[] }[]) {
     const database = await openSqlite(fileName);

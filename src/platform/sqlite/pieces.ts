@@ -1,10 +1,10 @@
 /**
- * What a statement answers, and what it is given, stands in the phone's memory all at once, two bytes a letter, in an app
- * that has 128 to 256 MB. So it is bounded by its size, however many rows that are.
+ * Number of characters that a statement may return or take. They are all in the phone's memory at once, two
+ * bytes each, and the app has only 128 to 256 MB. So the limit applies to the size, not to the number of rows.
  */
 export const LETTERS_AT_ONCE = 4_000_000;
 
-/** Neighbours together as far as the bound allows; one of them alone may be longer. */
+/** Splits the items into consecutive groups within the limit. A single item may exceed it. */
 export function inPieces<Item>(
   items: readonly Item[],
   lettersOf: (item: Item) => number,

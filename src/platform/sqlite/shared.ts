@@ -3,7 +3,7 @@ import * as SQLite from 'expo-sqlite';
 import { queuedDatabase } from './sqliteQueue';
 import type { SqliteDatabase, SqlValue } from './types';
 
-/** `onChange` hears of each statement that has written rows. */
+/** `onChange` is called after each statement that has written rows. */
 export async function openSqlite(fileName: string, onChange?: () => void): Promise<SqliteDatabase> {
   const database = await SQLite.openDatabaseAsync(fileName);
   return queuedDatabase({

@@ -1,6 +1,6 @@
 import type { SqliteDatabase, SqlRunner } from './types';
 
-/** Puts one statement or transaction after the other on a single connection. */
+/** Runs statements and transactions one after another on a single connection. */
 export function queuedDatabase(connection: SqlRunner & { close(): Promise<void> }): SqliteDatabase {
   let last: Promise<unknown> = Promise.resolve();
 

@@ -1,6 +1,6 @@
 export type SqlValue = string | number | null | Uint8Array;
 
-/** What can be asked of an open database, inside and outside a transaction. */
+/** Operations of an open database, inside and outside a transaction. */
 export interface SqlRunner {
   /** One or more statements without values. */
   exec(sql: string): Promise<void>;
@@ -10,8 +10,8 @@ export interface SqlRunner {
 
 export interface SqliteDatabase extends SqlRunner {
   /**
-   * All of the work or none of it. Inside, only the given runner is used: the database's own operations wait
-   * until the transaction has ended, so that nobody else's statement slips into it.
+   * Runs all of the work or, if it fails, none of it. Inside, use only the given runner: the database's own
+   * operations wait until the transaction has ended, so that no other statement becomes part of it.
    */
   transaction<Result>(work: (runner: SqlRunner) => Promise<Result>): Promise<Result>;
   close(): Promise<void>;

@@ -2,7 +2,7 @@ import { Alert } from 'react-native';
 
 import type { SystemAlertButton, SystemAlertOptions } from './types';
 
-/** The system's own alert, for messages that come while the app has no dialogs of its own on screen. */
+/** Shows a system alert, for messages that come while the app can't show dialogs of its own. */
 export function systemAlert(
   title = '',
   message = '',

@@ -1,6 +1,6 @@
 import type { SystemAlertButton, SystemAlertOptions } from './types';
 
-/** The browser's own boxes: a notice, a yes or no, or a numbered choice. */
+/** Uses the browser's own dialogs: a notice, a yes-or-no question, or a numbered choice. */
 export function systemAlert(
   title = '',
   message = '',

@@ -5,6 +5,6 @@ export type SystemAlertButton = {
 };
 
 export type SystemAlertOptions = {
-  /** Runs when the alert goes away without a button. */
+  /** Called when the alert is closed without a button. */
   onDismiss?: () => void;
 };

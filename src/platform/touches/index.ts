@@ -1,7 +1,10 @@
 import type { View } from 'react-native';
 
-/** The `ref` of a view that may appear under a finger. A phone gives a touch only to the view on which it began. */
+/**
+ * The `ref` of a view that may appear under the user's finger. Not needed on a phone, where only the view on
+ * which a touch began receives it.
+ */
 export function ownTouchesOnly(_view: View | null): void {}
 
-/** After a long press. On a phone its touch ends without a tap. */
+/** Call this after a long press. Not needed on a phone, where its touch ends without a tap. */
 export function dropRestOfTouch(): void {}

@@ -19,7 +19,7 @@ function dropForeign(event: MouseEvent): void {
   if (isFadingOut || !touched.has(view)) drop(event);
 }
 
-/** After a long press: what it has moved under the finger is not pressed when the finger lifts. */
+/** Call this after a long press, so that lifting the finger doesn't press what has moved under it. */
 export function dropRestOfTouch(): void {
   addEventListener('click', drop, true);
   addEventListener('pointerdown', () => removeEventListener('click', drop, true), {
@@ -29,8 +29,9 @@ export function dropRestOfTouch(): void {
 }
 
 /**
- * The `ref` of a view that may appear under a finger. A browser repeats a touch as a click on whatever lies there once
- * it has ended; the view takes none before a touch has begun on it. Nor while it fades out: a double tap would save twice.
+ * The `ref` of a view that may appear under the user's finger. When a touch ends, a browser also sends a click
+ * to whatever is there by then. The view ignores clicks until a touch has begun on it, and while it fades out:
+ * otherwise a double tap would save twice.
  */
 export function ownTouchesOnly(view: View | null): void {
   const element = view as HTMLElement | null;

@@ -37,7 +37,7 @@ export function downloadTo(files: Files, url: string, uri: string, options: Down
   async function run(): Promise<{ status: number } | null> {
     try {
       const response = await fetch(url, { headers, signal: stopper.signal });
-      // Another good answer may hold only a part.
+      // Another successful answer may contain only part of the file.
       if (response.status === 200) await save(response);
       return { status: response.status };
     } catch (error) {

@@ -8,7 +8,7 @@ import type { Download, DownloadOptions, UploadAnswer, UploadOptions, UploadPart
 
 type FormPart = { fieldName: string; name?: string; headers: Record<string, string> };
 
-/** The phone would send a file's name escaped, and the backend keep it so: it goes as the browser sends it. */
+/** Sends file names unescaped, as browsers do. The phone would escape them, and the backend store them so. */
 function keepNames(form: FormData): void {
   const phoneForm = form as unknown as { getParts(): FormPart[] };
   const getParts = phoneForm.getParts.bind(form);
@@ -21,13 +21,13 @@ function keepNames(form: FormData): void {
     });
 }
 
-/** The kinds that stored files carry in place of a type: the phone sends no part without a real one. */
+/** MIME types for stored files that only name a kind: the phone sends no part without a real type. */
 const KINDS: Readonly<Record<string, string>> = { pdf: 'application/pdf', image: 'image/jpeg' };
 
 const realType = (type: string): string =>
   type.includes('/') ? type : (KINDS[type] ?? 'application/octet-stream');
 
-/** Posts files in one multipart form; fails when nothing has moved for a minute. */
+/** Uploads files in one multipart form. Rejects if no data has been transferred for a minute. */
 export async function uploadFiles(
   url: string,
   parts: UploadPart[],
@@ -48,17 +48,17 @@ export const uploadFile = (
   { uri, field, fileName, type, ...options }: UploadPart & UploadOptions,
 ) => uploadFiles(url, [{ uri, field, fileName, type }], options);
 
-/** How Android words it. */
+/** Android's messages for a failed connection. */
 const NO_CONNECTION = /resolve host|connect|time(d )?out/i;
 
-/** A file lies under its name only when it is complete. */
+/** Downloads a file. It has its final name only when it is complete. */
 export function downloadFile(
   url: string,
   uri: string,
   { headers, onProgress }: DownloadOptions = {},
 ): Download {
   const partial = `${uri}.part`;
-  // Blanks and the like, which the browser escapes by itself, are refused by the phone.
+  // `URL` escapes spaces and the like, which the phone would refuse.
   const task = File.createDownloadTask(new URL(url).href, new File(escapeAddress(partial)), {
     headers,
     onProgress: ({ bytesWritten, totalBytes }) =>

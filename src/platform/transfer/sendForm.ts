@@ -1,14 +1,14 @@
 import { patience, STALLED, UNREACHABLE } from './patience';
 import type { UploadAnswer, UploadOptions } from './types';
 
-/** Posts a form with the one request object that phone and browser share and that tells how much has been sent. */
+/** Posts a form with `XMLHttpRequest`, which reports the upload's progress on phones and in browsers. */
 export function sendForm(url: string, form: FormData, options: UploadOptions): Promise<UploadAnswer> {
   const { fields = {}, headers = {}, onProgress, signal } = options;
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
     const waiting = patience(() => stop(new Error(STALLED)));
-    // The phone's signals carry no reason.
+    // On the phone, signals have no `reason`.
     const aborted = () => stop(signal?.reason ?? Object.assign(new Error('Aborted'), { name: 'AbortError' }));
 
     function end(): void {

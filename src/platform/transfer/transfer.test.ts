@@ -32,7 +32,7 @@ afterEach(() => {
 const uri = `${documentFolder}bill.pdf`;
 const part = { uri, field: 'files', fileName: '电费账单.pdf', type: 'application/pdf' };
 
-it('posts files and fields in one form and answers whatever the server said', async () => {
+it("posts files and fields in one form, and returns the server's answer whatever its status", async () => {
   await writeText(uri, 'the bill');
   const url = await serve((request, response, body) => {
     response.statusCode = 413;
@@ -50,7 +50,7 @@ it('posts files and fields in one form and answers whatever the server said', as
   ).toHaveLength(2);
 });
 
-it('gives an upload up when nothing has moved for a minute', async () => {
+it('gives up an upload after a minute without progress', async () => {
   await writeText(uri, 'the bill');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   let arrived = () => {};
@@ -68,7 +68,7 @@ it('says in plain words that the server can not be reached', async () => {
   await expect(uploadFile('http://127.0.0.1:1/', part)).rejects.toThrow('网络连接失败');
 });
 
-it('puts a download under its name only when it is whole', async () => {
+it('stores a download under its final name only when it is complete', async () => {
   const url = await serve(({ url: path }, response) => {
     response.statusCode = path === '/missing' ? 404 : 200;
     response.setHeader('content-length', 10);

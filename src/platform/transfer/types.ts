@@ -27,7 +27,7 @@ export interface DownloadOptions {
 }
 
 export interface Download {
-  /** The file is there, whole, when this answers a status from 200 to 299. Null when the download was stopped. */
+  /** The answer's status; the file is complete if it is from 200 to 299. Null if the download was stopped. */
   result: Promise<{ status: number } | null>;
   /** Stops the download for good and leaves no file behind. */
   pause(): Promise<void>;

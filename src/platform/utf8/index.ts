@@ -1,7 +1,7 @@
-/** Arguments that a call may have. */
+/** Bytes decoded at once: each is an argument of the same call, whose number is limited. */
 const SLICE = 4096;
 
-/** Where a slice ends, so that no letter of up to four bytes is cut. */
+/** Returns the end of a slice that doesn't split a character, which has up to four bytes. */
 function endFrom(start: number, bytes: Uint8Array): number {
   let end = Math.min(start + SLICE, bytes.length);
   for (let rest = 0; rest < 3 && (bytes[end]! & 0xc0) === 0x80; rest++) end--;
@@ -9,8 +9,8 @@ function endFrom(start: number, bytes: Uint8Array): number {
 }
 
 /**
- * The phone's `TextDecoder` is written in JavaScript and takes seconds for a long list on an old phone. The engine's own
- * functions for addresses read the same letters ten times as fast.
+ * Decodes UTF-8. The phone's `TextDecoder` is written in JavaScript and takes seconds for a long list on an old
+ * phone. The engine's own URL functions are ten times as fast.
  */
 export function textOf(bytes: Uint8Array): string {
   let text = '';
@@ -22,7 +22,7 @@ export function textOf(bytes: Uint8Array): string {
     }
     return text;
   } catch {
-    // Not UTF-8 throughout: then with a mark for each letter that cannot be read.
+    // The text isn't valid UTF-8: `TextDecoder` replaces each invalid character by a mark.
     return new TextDecoder().decode(bytes);
   }
 }

@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 
 import { textOf } from '.';
 
-it('reads letters of every length across the ends of its slices', () => {
-  // Each letter begins at another place of a slice than the one before it.
+it('decodes characters of every byte length across chunk boundaries', () => {
+  // The slices end at different places within a character.
   const text = 'a%é喀😀"\n'.repeat(3000);
   expect(textOf(new TextEncoder().encode(text))).toBe(text);
   expect(textOf(new Uint8Array())).toBe('');
@@ -13,4 +13,6 @@ it.each([
   ['cut off within a letter', [0x61, 0xe5, 0x96], 'a\ufffd'],
   ['of another encoding', [0xbf, 0xa6, 0x61], '\ufffd\ufffda'],
   ['without a beginning', [0xe5, ...Array<number>(5000).fill(0x80)], `\u5000${'\ufffd'.repeat(4998)}`],
-])('marks what is %s', (_, bytes, text) => expect(textOf(new Uint8Array(bytes))).toBe(text));
+])('marks invalid bytes in text that is %s', (_, bytes, text) =>
+  expect(textOf(new Uint8Array(bytes))).toBe(text),
+);

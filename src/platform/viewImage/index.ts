@@ -6,12 +6,12 @@ import { fileNameOf } from '../shared/fileAddress';
 import type { ViewImageOptions } from './types';
 
 /**
- * Draws a mounted view into a new file of the cache folder, at its size in device pixels. It may be covered, lie off
- * the screen or be larger than it; give it `collapsable={false}`, and wait until its pictures have loaded.
+ * Saves a mounted view as an image in the cache folder, at its size in device pixels. The view may be covered,
+ * off the screen or larger than it. It needs `collapsable={false}`, and its pictures must have loaded.
  */
 export async function captureView(view: View, { format, quality = 1 }: ViewImageOptions): Promise<string> {
   const drawn = await captureRef(view, { format, quality, result: 'tmpfile' });
-  // The phone has a second cache folder, which is taken when it has more room.
+  // The image may be in the phone's second cache folder, which is used when it has more space.
   const file = `${cacheFolder}view-${fileNameOf(drawn)}`;
   try {
     await copyFile(drawn, file);

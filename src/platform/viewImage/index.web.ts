@@ -4,7 +4,7 @@ import type { View } from 'react-native';
 import { canvasIntoCache } from '../web/canvasFile.web';
 import type { ViewImageOptions } from './types';
 
-/** The page is copied before it is drawn: of its body only the view, and the way to it, are worth the time. */
+/** True for elements that the picture doesn't need. The page is copied before it is drawn, which takes time. */
 const isAside = (element: Element, view: Element): boolean =>
   document.body.contains(element) && !element.contains(view) && !view.contains(element);
 
@@ -17,7 +17,7 @@ export async function captureView(view: View, { format, quality = 1 }: ViewImage
     useCORS: true,
     logging: false,
     ignoreElements: (other) => isAside(other, element),
-    // Without its neighbours the copy would be laid out anew.
+    // Without its neighbours, the copied view would get another size.
     onclone: (_, { style }) =>
       Object.assign(style, { width: `${offsetWidth}px`, height: `${offsetHeight}px`, flex: 'none' }),
   });

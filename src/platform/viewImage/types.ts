@@ -1,5 +1,5 @@
 export interface ViewImageOptions {
   format: 'jpg' | 'png';
-  /** Of a JPEG, from 0 to 1. */
+  /** Quality of a JPEG, from 0 to 1. */
   quality?: number;
 }

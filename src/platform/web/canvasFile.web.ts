@@ -1,6 +1,9 @@
 import { intoCache } from './pickFiles.web';
 
-/** Encodes at once: `toBlob` waits for the page to be idle, which takes a second and more beside a running camera. */
+/**
+ * Saves a canvas as an image in the cache folder. Not with `toBlob`, which waits until the page is idle: beside
+ * a running camera, that takes a second or more.
+ */
 export async function canvasIntoCache(
   canvas: HTMLCanvasElement,
   format: 'jpg' | 'png',

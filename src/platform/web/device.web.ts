@@ -1,29 +1,34 @@
 /**
- * The phone that the browser build runs on, as far as a browser has no means for it: `globalThis.__device`.
- * A section appears as soon as the module that owns it has been loaded; all work from the console and from tests
- * (`page.evaluate(() => __device.network.set(false))`). What is set here is forgotten on reload; what the phone
- * itself would keep (granted permissions, calendar events, scheduled notifications) is kept.
+ * `globalThis.__device` controls the phone that the browser app simulates, from the console and from tests
+ * (`page.evaluate(() => __device.network.set(false))`). A section exists once the module that owns it has
+ * loaded. Its settings are lost on reload. What a phone would store itself is kept: granted permissions,
+ * calendar events and scheduled notifications.
  *
- * - `permissions`: `answer(kind, 'granted' | 'denied' | 'blocked')` what the next questions get, `set(kind, state)`
- *   the state itself, `asked` the kinds asked for so far. Kinds: camera, location, notifications, calendar, photos,
- *   storage. Without a set answer the browser is asked where it has such a permission, else it is granted.
- * - `biometrics`: `set({ hardware, enrolled })`, `answer('pass' | 'cancel' | 'fail')` instead of the dialog,
- *   `prompts` the texts shown so far.
- * - `location`: `set({ latitude, longitude, accuracy })` in WGS-84, `fail()`, `browser()` back to the browser's own.
+ * - `permissions`: `answer(kind, state)` to the next requests, `set(kind, state)`, `asked` kinds so far.
+ * - `biometrics`: `set({ hardware, enrolled })`, `answer('pass' | 'cancel' | 'fail')`, `prompts` so far.
+ * - `location`: `set({ latitude, longitude, accuracy })` in WGS-84, `fail()`, `browser()`.
  * - `calendar`: `await events()`, `calendars(list)` replaces the phone's calendars, `fail(message)`, `clear()`.
- * - `notifications`: `await scheduled()`, `shown()`, `badge()`, `deliver(id)` now instead of at its time, `tap(id)`,
- *   `await launchBy(id)` makes the next start of the app one by a tap on it.
- * - `linking`: `opened` and `refused` links, `install(scheme)`, `uninstall(scheme)`; at first an app takes tel, sms
- *   and mailto, and none takes a map link. The system settings are recorded as "settings:".
- * - `network`: `set(true | false)`, `browser()` back to the browser's own.
- * - `appState`: `set('active' | 'background' | 'inactive')`, `browser()` back to the page's visibility.
+ * - `notifications`: `await scheduled()`, `shown()`, `badge()`, `deliver(id)` at once, `tap(id)`.
+ * - `await notifications.launchBy(id)` makes the next start of the app one by a tap on this notification.
+ * - `linking`: `opened` and `refused` links, `install(scheme)`, `uninstall(scheme)`.
+ * - `network`: `set(true | false)`, `browser()`.
+ * - `appState`: `set('active' | 'background' | 'inactive')`, `browser()`.
  * - `info`: `set({ brand, model, osRelease, versionName, buildNumber, … })`.
- * - `share`: `shared` files (they are downloaded), `available(false)`. `gallery`: `items`. `clipboard`: `text()`.
+ * - `share`: `shared` files (they are downloaded), `available(false)`.
+ * - `gallery`: `items`. `clipboard`: `text()`. `keyboard`: `show(height)`, `hide()`.
  * - `keepAlive`: `state()`, `set({ running, startable, exempt })`.
  * - `appUpdater`: `installed` packages, `fail(message)`.
- * - `webView`: `fail()` the pages shown did not load, `endProcess()` the system ends what draws them.
- * - `keyboard`: `show(height)`, `hide()`.
- * - `sqlite`: `await run(fileName, [{ sql, params }])`, for rows to begin with.
+ * - `webView`: `fail()` as if the open pages hadn't loaded, `endProcess()` as if the system had ended them.
+ * - `sqlite`: `await run(fileName, [{ sql, params }])` inserts the rows to start with.
+ *
+ * `browser()` returns to the browser's own value.
+ *
+ * Permission kinds are camera, location, notifications, calendar, photos and storage; states are granted,
+ * denied and blocked. Without a set answer, the browser is asked if it has such a permission, else it is
+ * granted.
+ *
+ * At first, apps for tel, sms and mailto links are installed, but no map app. Opening the system settings is
+ * recorded as the link "settings:".
  *
  * Pictures and documents are picked in the browser's own file dialog (`page.waitForEvent('filechooser')`).
  */

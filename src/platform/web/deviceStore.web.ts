@@ -1,4 +1,4 @@
 import { objectStore } from './indexedDb.web';
 
-/** What the phone itself keeps across starts of the app: permissions, calendar, notifications. */
+/** Stores what a phone keeps outside the app: permissions, calendar events and notifications. */
 export const deviceStore = objectStore('device');

@@ -11,11 +11,11 @@ export interface PageQuestion {
   content: Node;
   confirm: string;
   cancel: string;
-  /** Takes the dialog away, as if it had been cancelled. */
+  /** Closes the dialog, as if it had been cancelled. */
   signal?: AbortSignal;
 }
 
-/** A dialog over everything on the page, where a phone shows one of its own. Answers whether it was confirmed. */
+/** Shows a dialog over the whole page, like a phone's system dialog. Returns whether it was confirmed. */
 export function askOnPage({ content, confirm, cancel, signal }: PageQuestion): Promise<boolean> {
   const dialog = document.createElement('dialog');
   dialog.style.cssText = DIALOG_STYLE;

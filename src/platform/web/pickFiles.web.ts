@@ -5,11 +5,11 @@ import { cacheFolder, writeBlob } from '../fileSystem/index.web';
 interface Choice {
   accept: string;
   multiple?: boolean;
-  /** Asks a phone's browser for its camera instead of its files. */
+  /** On a phone, opens the camera instead of the file dialog. */
   camera?: boolean;
 }
 
-/** The browser's own file dialog; nothing chosen gives an empty list. */
+/** Opens the browser's file dialog. Returns an empty list if nothing is chosen. */
 export function pickFiles({ accept, multiple = false, camera = false }: Choice): Promise<File[]> {
   return new Promise((resolve) => {
     const input = document.createElement('input');
@@ -21,7 +21,7 @@ export function pickFiles({ accept, multiple = false, camera = false }: Choice):
   });
 }
 
-/** Writes new content into the cache folder and answers its address. */
+/** Saves content as a new file in the cache folder and returns its address. */
 export async function intoCache(content: Blob, extension: string): Promise<string> {
   const uri = `${cacheFolder}${toHex(randomBytes(12))}${extension}`;
   await writeBlob(uri, content);

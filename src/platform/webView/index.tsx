@@ -6,7 +6,7 @@ import type { WebViewProps } from './types';
 
 export type { WebViewHandle } from './types';
 
-/** Any other address would be handed to the system before the app is asked about it. */
+/** With a shorter list, other addresses would be passed to the system before the app can intercept them. */
 const ANY_ORIGIN = ['*'];
 
 function postTo(view: NativeWebView | null, text: string): void {

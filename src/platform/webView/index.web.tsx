@@ -15,8 +15,8 @@ registerDevice('webView', { fail: () => raise('failed'), endProcess: () => raise
 const FILL = { flex: 1, width: '100%', minHeight: 0, border: 0 };
 
 /**
- * A frame without the app's origin: the page reaches none of its storage. Such a frame has no origin to post to or to
- * know it by, and its addresses cannot be intercepted.
+ * Shows the page in a frame without the app's origin, so that it can't access the app's storage. Messages
+ * therefore can't be restricted to an origin, and addresses can't be intercepted.
  */
 export function WebView({ ref, html, title, onMessage, onLoad, onError, onProcessGone }: WebViewProps) {
   const frame = useRef<HTMLIFrameElement>(null);
@@ -29,7 +29,7 @@ export function WebView({ ref, html, title, onMessage, onLoad, onError, onProces
   const hear = useEffectEvent(({ source, data }: MessageEvent<unknown>) => {
     if (source && source === frame.current?.contentWindow && typeof data === 'string') onMessage?.(data);
   });
-  // Before the page can run: its first message must not be lost.
+  // A layout effect, so that it listens before the page can send its first message.
   useLayoutEffect(() => {
     const listener = (event: MessageEvent<unknown>) => hear(event);
     window.addEventListener('message', listener);
@@ -45,7 +45,7 @@ export function WebView({ ref, html, title, onMessage, onLoad, onError, onProces
     return () => void shown.delete(listener);
   }, []);
 
-  // A new frame for a new page: another text in the same frame would be a step in the browser's history.
+  // Each page gets a new frame: a change of `srcDoc` would add a step to the browser's history.
   return (
     <iframe
       key={html}

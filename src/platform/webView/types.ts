@@ -1,27 +1,27 @@
 import type { Ref } from 'react';
 
 export interface WebViewHandle {
-  /** The page gets the text, unchanged, as the data of a `message` event. */
+  /** Sends the text to the page, which gets it as the data of a `message` event. */
   post(text: string): void;
 }
 
-/** A page given as text, filling its parent. Another text is another page. */
+/** Shows an HTML page that fills its parent. A change of `html` loads a new page. */
 export interface WebViewProps {
   ref?: Ref<WebViewHandle>;
   html: string;
   /** Gives the page its origin on the phone, and with that storage and cookies. In the browser it has none. */
   baseUrl?: string;
-  /** Read out. */
+  /** Label for screen readers. */
   title: string;
-  /** Beginnings of addresses that are never loaded: what follows them is a message of the page. */
+  /** Beginnings of addresses that are never loaded. The page sends messages with them. */
   intercepted?: readonly string[];
-  /** For pages with a field to type in; the others leave the focus to the app's own. */
+  /** Set for pages with a text field. Others don't take the focus from the app. */
   takesFocus?: boolean;
   onMessage?: (text: string) => void;
-  /** What followed the intercepted beginning, as it stood in the address. */
+  /** Gets the rest of the address after the intercepted beginning, still encoded. */
   onIntercept?: (rest: string) => void;
   onLoad?: () => void;
-  /** The page itself did not load. A script of it that does not is no such failure: only the page can tell. */
+  /** Called when the page itself couldn't be loaded. Only the page can detect a script that fails to load. */
   onError?: (reason: string) => void;
   onHttpError?: (address: string, status: number) => void;
   /** The system has ended the process that draws the page; this web view cannot be used again. */

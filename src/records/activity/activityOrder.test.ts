@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { sortCustomersByActivity, sortOutcallCustomersByActivity } from './activityOrder';
 
-it('drafts lead the customers, then comes what was worked on last', () => {
+it('sorts customers with drafts first, then by latest activity', () => {
   const customers = [
     { id: 'no time' },
     { id: 'made first', updated_at: '2026-03-01T00:00:00Z', created_at: '2026-01-01T00:00:00Z' },
@@ -25,7 +25,7 @@ it('drafts lead the customers, then comes what was worked on last', () => {
   expect(customers).toEqual(before);
 });
 
-it('leads come by their latest contact or change; a time that is none does not count', () => {
+it('sorts leads by latest contact or update and ignores invalid times', () => {
   const leads = [
     { id: 'a', last_contact_time: '下周', updated_at: '2026-03-01T00:00:00Z' },
     { id: 'b', last_contact_time: '2026-03-02T00:00:00Z', updated_at: '2026-01-01T00:00:00Z' },

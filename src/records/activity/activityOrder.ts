@@ -2,9 +2,9 @@ import { type Fields, firstFilled } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import { isDraftStatus } from '@/records/customers';
 
-/** Lists show what was worked on last at the top. */
+/** Sorts lists so that the records worked on last are at the top. */
 
-/** 0 for what is missing or no time. */
+/** Returns 0 for a missing or unreadable time. */
 const moment = (value: unknown): number => timeOf(value) || 0;
 
 const updated = (record: Fields): number =>
@@ -21,7 +21,7 @@ export const customerActivityTime = (customer: Fields): number =>
 export const outcallActivityTime = (lead: Fields): number =>
   Math.max(moment(lead.last_contact_time), updated(lead));
 
-/** Each record's keys are worked out once, not at every comparison; greater ones come first. */
+/** Sorts by several keys, greatest first. Each record's keys are calculated once, not at every comparison. */
 function sortedBy<Item>(
   list: readonly Item[] | null | undefined,
   keysOf: (item: Item) => readonly number[],
@@ -36,7 +36,7 @@ function sortedBy<Item>(
     .map(({ item }) => item);
 }
 
-/** Drafts first, then the latest activity, then the latest made. A new list. */
+/** Returns a new list: drafts first, then by latest activity, then by latest creation. */
 export const sortCustomersByActivity = <Item extends Fields>(
   customers: readonly Item[] | null | undefined,
 ): Item[] =>
@@ -48,7 +48,7 @@ export const sortCustomersByActivity = <Item extends Fields>(
 
 export default sortCustomersByActivity;
 
-/** The latest activity first, then the latest made. A new list. */
+/** Returns a new list, sorted by latest activity, then by latest creation. */
 export const sortOutcallCustomersByActivity = <Item extends Fields>(
   leads: readonly Item[] | null | undefined,
 ): Item[] => sortedBy(leads, (lead) => [outcallActivityTime(lead), moment(lead.created_at)]);

@@ -3,11 +3,11 @@ import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import { BOUND_PHOTO_NOTE, STATUS_ENTRY } from '@/records/customers';
 
-/** What a map card says of a customer's follow-ups. */
+/** Summary of a customer's follow-ups for a map card. */
 export interface LastFollowup {
-  /** The local day of the latest one. */
+  /** Day of the latest one, in the phone's time zone. */
   date: string;
-  /** What was written last, apart from recorded changes of status and tags. */
+  /** Latest note, not counting recorded changes of status and tags. */
   note: string;
   status: string;
 }
@@ -15,7 +15,7 @@ export interface LastFollowup {
 /** By customer id. */
 export type LastFollowupSnapshot = Record<string, LastFollowup>;
 
-/** The stores that hold follow-ups. On a tie the earlier one counts as newer. */
+/** Follow-ups by store. Of two equally recent ones, the one from the store listed first counts as newer. */
 export interface FollowupSources {
   cachedFollowups: readonly Fields[];
   followupRows: readonly Fields[];
@@ -25,13 +25,13 @@ export interface FollowupSources {
 interface Entry {
   customerId: string;
   day: string;
-  /** Orders the entries of one day. */
+  /** When it was recorded, to order the entries of one day. */
   recordedAt: number;
   note: string;
   status: string;
 }
 
-/** The names under which a source keeps what is wanted of it. */
+/** The names of the fields in each store. */
 interface Names {
   customerId: string[];
   time: string[];
@@ -65,10 +65,10 @@ const VISIT: Names = {
   type: ['visitType', 'visit_type'],
 };
 
-/** How a change of status is written down when the record has no field for it. */
+/** Text of a status change, for records without a status field. */
 const STATUS_NOTE = /^客户状态[^\S\r\n]*[:：][^\S\r\n]*(?:.+→[^\S\r\n]*)?(.+)$/;
 
-/** Types whose text the app writes by itself. */
+/** Types of entries whose text is written by the app. */
 const UNWRITTEN_TYPES = [STATUS_ENTRY, '标签'];
 
 function readEntry(record: Fields, names: Names): Entry | null {
@@ -96,7 +96,7 @@ function readEntry(record: Fields, names: Names): Entry | null {
 const isNewer = (entry: Entry, other: Entry | undefined): boolean =>
   !other || entry.day > other.day || (entry.day === other.day && entry.recordedAt > other.recordedAt);
 
-/** The latest of each customer's entries, the latest with a note and the latest with a status, in one pass. */
+/** Returns each customer's latest day, note and status, which may come from different entries. */
 export function condenseFollowups(sources: FollowupSources): LastFollowupSnapshot {
   const latest = new Map<string, { entry: Entry; noted?: Entry; rated?: Entry }>();
   const gather = (records: readonly Fields[], names: Names) => {

@@ -15,7 +15,7 @@ beforeEach(async () => {
   await setAppMode('offline');
 });
 
-it('the snapshot follows visits and the follow-ups of leads at once', async () => {
+it('updates the snapshot right after a visit or lead follow-up is saved', async () => {
   expect(await buildLastFollowupSnapshot()).toEqual({});
   const { id } = await addLocalCustomer({ shop_sign_name: '新华超市' });
   await addLocalVisit(id, { visitDate: '2026-03-04', content: '门口见面', status: '有意向' });

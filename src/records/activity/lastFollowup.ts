@@ -3,7 +3,10 @@ import { getAllCachedFollowups, getAllLocalFollowupRecords } from '@/records/lea
 
 import { condenseFollowups, type LastFollowupSnapshot } from './followupSnapshot';
 
-/** When each customer was last followed up, and how it stood then. What cannot be read counts as empty. */
+/**
+ * Returns when each customer was last followed up, with the latest note and status. Stores that can't be read
+ * count as empty.
+ */
 export async function buildLastFollowupSnapshot(): Promise<LastFollowupSnapshot> {
   const [cachedFollowups, followupRows, visits] = await Promise.all([
     getAllCachedFollowups(),

@@ -18,7 +18,7 @@ it.each([
     'draft w x y z',
   ],
   ['loses none of those that share an id', 'a1 a2 b', 'b a1 a2', 'a1 a2 b'],
-])('%s', (_, shown, sorted, expected) => {
+])('list order after a touch: %s', (_, shown, sorted, expected) => {
   const order = new SteadyOrder();
   order.arrange(rows(shown));
   order.noteTouch();

@@ -1,34 +1,34 @@
 import { presentId } from '@/records/queue';
 
 /**
- * The order of a list on the screen: as it is sorted when its rows are asked for. Once a finger has been on them, each
- * stays where it is whatever else arrives, lest the next press meets another.
+ * Keeps a list steady on the screen. Its rows are sorted when they are loaded. Once the user has touched the
+ * list, they stay where they are, so that the next tap doesn't hit another row because new ones have arrived.
  */
 export class SteadyOrder<Item extends { id: string }> {
   private shown: readonly Item[] = [];
   private isSorted = true;
   isTouched = false;
 
-  /** For a view around the list; answers that this takes no touch for itself. */
+  /** Touch handler for a view around the list. Returns false, so that the view doesn't capture the touch. */
   readonly noteTouch = (): false => {
     this.isTouched = this.shown.length > 0;
     return false;
   };
 
-  /** The rows are asked for anew. Answers whether those that are shown have to be sorted for it. */
+  /** Call this when the rows are loaded again. Returns whether the displayed rows have to be sorted. */
   release(): boolean {
     this.isTouched = false;
     return !this.isSorted;
   }
 
-  /** Takes the items as they are sorted, and answers them as they are to be shown. */
+  /** Takes the sorted items and returns them in the order to display. */
   arrange(sorted: readonly Item[]): readonly Item[] {
     this.isSorted = !this.isTouched;
     this.shown = this.isTouched ? this.inPlace(sorted) : sorted;
     return this.shown;
   }
 
-  /** What is new comes before the first card that it precedes in the sorted list. */
+  /** Puts each new item before the first displayed one that follows it in the sorted list. */
   private inPlace(sorted: readonly Item[]): Item[] {
     const places = new Map(this.shown.map(({ id }, place) => [presentId(id), place]));
     const ranked = sorted.map((item, rank) => ({ item, rank, place: places.get(presentId(item.id)) }));

@@ -1,8 +1,8 @@
 import { givenFields } from './fields';
 
 /**
- * A save names only what its user has changed, so that it undoes nobody's work: what a form would write is compared
- * with what it would write had nobody touched it.
+ * A save contains only the fields that the user has changed, so that it doesn't overwrite a colleague's work.
+ * To find them, what the form would write now is compared with what it would have written before any input.
  */
 
 const isSame = (one: unknown, other: unknown): boolean =>
@@ -11,11 +11,11 @@ const isSame = (one: unknown, other: unknown): boolean =>
 /** Names of fields that make sense only together. */
 type Groups<Name extends PropertyKey = PropertyKey> = readonly (readonly Name[])[];
 
-/** With the fields that belong to them. */
+/** Adds the fields that are grouped with the given ones. */
 export const withGroups = (names: readonly PropertyKey[], groups: Groups): ReadonlySet<PropertyKey> =>
   new Set([...names, ...groups.filter((group) => group.some((name) => names.includes(name))).flat()]);
 
-/** Of what a form would write, the fields to write. */
+/** Returns the fields to save: those that the user has changed, and the ones grouped with them. */
 export function changedFields<Written extends object>(
   written: Written,
   untouched: Written,
@@ -30,15 +30,15 @@ export function changedFields<Written extends object>(
   return Object.fromEntries(given.filter(([name]) => named.has(name))) as Partial<Written>;
 }
 
-/** A form, and the same as it was filled in last. */
+/** A form's current values, and the values it was last filled in with. */
 export interface FilledForm<Form> {
   form: Form;
   untouched: Form;
 }
 
 /**
- * Lays in what was read by now, but for what the user has changed and what makes sense only with that. Of these `lists`
- * the user changes single entries, and the others are as they were read.
+ * Fills newly read values into a form, except for fields that the user has changed and those grouped with them.
+ * In the fields named by `lists`, the user's added and removed entries are applied to the newly read list.
  */
 export function refilled<Form extends object>(
   { form, untouched }: FilledForm<Form>,
@@ -63,7 +63,7 @@ export function refilled<Form extends object>(
   };
 }
 
-/** What was added to a list and taken out of it, to be done to the list as it is by then. */
+/** Items added to and removed from a list, to be applied to a newer version of that list. */
 export interface ListChange<Item> {
   added: Item[];
   removed: Item[];
@@ -71,10 +71,10 @@ export interface ListChange<Item> {
 
 type KeyOf<Item> = (item: Item) => unknown;
 
-/** A record by its id, anything else by itself. */
+/** Identifies a record by its id, and anything else by its value. */
 const itself = (item: unknown): unknown => (item as { id?: unknown } | null)?.id ?? item;
 
-/** Takes each of the others out once: a list may hold the same twice. */
+/** Removes only one item for each of `others`, since a list may contain duplicates. */
 function without<Item>(list: readonly Item[], others: readonly Item[], keyOf: KeyOf<Item>): Item[] {
   const keys = others.map(keyOf);
   return list.filter((item) => {

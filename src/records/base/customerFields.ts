@@ -1,28 +1,31 @@
 import { type Fields, firstFilled, firstGiven, trimmedText } from './fields';
 
 /**
- * What a customer holds, by the app's names. Whatever goes through customers field by field is made from it: their
- * type, the backend's form, encryption, merges, the import, spreadsheets and tables. A new field begins with a line
- * here; the compiler and `fieldRoad.test.ts` then name each place that loses it.
+ * All fields of a customer, by the app's names. Everything that handles customers field by field is derived
+ * from this table: their type, the backend format, encryption, merges, the import, spreadsheets and tables.
+ * Start here to add a field; the compiler and `fieldRoad.test.ts` then report each place that misses it.
  *
- * The lines stand in the order of the import template.
+ * The order is that of the import template.
  */
 interface CustomerField {
   /** The backend's name. */
   net: string;
-  /** Further names under which records carry the same. */
+  /** Other names under which records store the same value. */
   twins?: readonly string[];
-  /** Names that are only read, of older and imported records. */
+  /** Names that older and imported records use. They are read, but never written. */
   older?: readonly string[];
-  /** All names, where they are not read in the usual order: the app's, the backend's, twins, older ones. */
+  /**
+   * All names in the order they are read, where it isn't the default: the app's, the backend's, twins, older
+   * ones.
+   */
   read?: readonly string[];
-  /** A text, unless told otherwise. */
+  /** Text by default. */
   kind?: 'day' | 'time' | 'price' | 'amount' | 'position' | 'flag';
-  /** Its heading in spreadsheets and tables, and the width there. */
+  /** Heading and column width in spreadsheets and tables. */
   column?: readonly [title: string, width: number];
   /** Encrypted on the phone, under each of its names. */
   isPersonal?: true;
-  /** Says something of the record, not of the customer: a merge leaves it. */
+  /** Describes the record, not the customer. Merges don't copy it. */
   isOfRecord?: true;
 }
 
@@ -117,38 +120,39 @@ type NamesOf<Name extends CustomerFieldName> =
   | Name
   | ((typeof CUSTOMER_FIELDS)[Name] extends { twins: readonly (infer Twin extends string)[] } ? Twin : never);
 
-/** Every field under the names that records carry. */
+/** Every field, under all names that records store it by. */
 export type DeclaredFields = {
   [Name in CustomerFieldName as NamesOf<Name>]?: ValueOf<(typeof CUSTOMER_FIELDS)[Name]>;
 };
 
 export const customerFields = Object.entries(CUSTOMER_FIELDS) as [CustomerFieldName, CustomerField][];
 
-/** The columns of the import template, of the spreadsheet of all customers and of their table. */
+/** Columns of the import template, the full spreadsheet export and the CSV export. */
 export const customerColumns = customerFields.flatMap(([name, { column, kind }]) =>
   column ? [{ name, title: column[0], width: column[1], kind }] : [],
 );
 
-/** Every name of a field, in the order in which they are read. */
+/** Returns all names of a field, in the order they are read. */
 export const namesOf = (name: CustomerFieldName): string[] => {
   const { net, twins = [], older = [], read }: CustomerField = CUSTOMER_FIELDS[name];
   return [...new Set(read ?? [name, net, ...twins, ...older])];
 };
 
-/** What was noted of the customer. Imports write it to `notes`; whoever corrects it writes `remark`. */
+/** Returns the customer's remark. Imports store it as `notes`, edits as `remark`. */
 export const storedRemark = (customer: Fields): string =>
   String(firstGiven(customer, ...namesOf('remark')) ?? '');
 
 const PRICES = customerFields.flatMap(([name, { kind }]) => (kind === 'price' ? [name] : []));
 const TIME_PRICES = PRICES.filter((name) => name !== 'contract_price');
 
-/** 0 stands for no price. */
+/** Tells whether the customer has any of these prices; 0 means no price. */
 export const holdsPrice = (customer: Fields, names: readonly string[] = PRICES): boolean =>
   names.some((name) => Number(customer[name] ?? 0) !== 0);
 
 /**
- * The mode that a customer's prices belong to; empty when nobody knows. Who is entered without a price gets "tou" from the
- * form: the one price that a list fills in later would stay hidden. Any other mode was chosen.
+ * Returns the pricing mode that a customer's prices belong to, or '' when it is unknown. The form stores "tou"
+ * if no price was entered, so that mode gives way to a fixed price imported later, which would otherwise stay
+ * hidden. Any other mode was chosen by a user.
  */
 export function pricingModeOf(customer: Fields): string {
   const stored = trimmedText(customer.pricing_mode);
@@ -157,13 +161,16 @@ export function pricingModeOf(customer: Fields): string {
   return holdsPrice(customer, ['contract_price', 'fixed_price']) ? 'fixed' : stored;
 }
 
-/** For a customer who gains prices from another one or a list: one who has a price already must go on showing it. */
+/**
+ * Returns the pricing mode after a merge or import has added prices. A customer who already had a price keeps
+ * the mode, so that the price stays visible.
+ */
 export const pricingModeWith = (customer: Fields, other: Fields): string =>
   pricingModeOf(!holdsPrice(customer) && holdsPrice(other) ? other : customer);
 
 /**
- * A price as spreadsheets and tables tell it: none that belongs to the other mode. Lists may tell all prices and no mode:
- * nobody has said then which don't count.
+ * Returns a price for spreadsheets and tables, or undefined if it belongs to the mode that isn't used. Imported
+ * lists may have prices of both modes and name no mode; then all of them count.
  */
 export function countedPrice(customer: Fields, name: string): unknown {
   const otherMode = name === 'contract_price' ? 'tou' : 'fixed';
@@ -171,9 +178,9 @@ export function countedPrice(customer: Fields, name: string): unknown {
   return isOther ? undefined : firstFilled(customer, name);
 }
 
-/** What each search looks through: a new field is decided for all of them here. */
+/** The fields that each search covers. Add a new field to the searches that should find it. */
 export const SEARCHED = {
-  /** The customer list; `remark` stands for the stored remark. */
+  /** The customer list. `remark` means the result of `storedRemark`. */
   list: [
     'shop_sign_name',
     'name',
@@ -189,12 +196,12 @@ export const SEARCHED = {
     'remark',
     'created_by',
   ],
-  /** The export of what the list is narrowed to. */
+  /** The export of the filtered customer list. */
   export: ['shop_sign_name', 'company_name', 'contact_name', 'address', 'phone'],
-  /** These two go through the telephone number as well, as it was typed. */
+  /** The searches of `map` and `store` also find the typed text in the telephone number. */
   map: ['name', 'shop_sign_name', 'contact_name', 'address'],
   store: ['shop_sign_name', 'company_name', 'contact_name', 'address'],
-  /** Beside them in the list and the export. */
+  /** Also searched in the customer list and in the export. */
   prices: [
     'fixed_price',
     'fixedPrice',
@@ -209,7 +216,7 @@ export const SEARCHED = {
   ],
 } as const;
 
-/** Kept, exchanged and merged, but neither typed nor shown. */
+/** Fields that are stored, exchanged and merged, but neither entered nor shown. */
 const ONLY_KEPT = [
   'unified_social_credit_code',
   'usage_kwh_raw',
@@ -224,11 +231,11 @@ const ONLY_KEPT = [
   'source',
 ] as const;
 
-/** What a screen does without. `fieldRoad.test.ts` asks for every other field there. */
+/** The fields that a screen leaves out. `fieldRoad.test.ts` requires every other field there. */
 export const LEFT_OUT = {
   form: [...ONLY_KEPT, 'competitor_expiry_date', 'shop_sign_image'],
   detail: [...ONLY_KEPT, 'sharp_peak_price', 'deep_valley_price', 'renewal_date', 'owner_user_id'],
-  /** Of the customer list. */
+  /** The search of the customer list. */
   search: [
     ...ONLY_KEPT,
     'wechat',

@@ -4,21 +4,24 @@ import type { Fields } from './fields';
 import { stampOf } from './times';
 
 /**
- * Two phones of the offline edition may both go on working on one record. So that a merge loses neither's work, the
- * record tells when its fields were changed, in epoch milliseconds.
+ * In the offline edition, two phones may edit the same record. So that merging their backups keeps both
+ * people's changes, a record stores when each of its fields was changed, in epoch milliseconds.
  */
 type FieldTimes = Readonly<Record<string, readonly number[]>>;
 
-/** Stands for all fields without a time of their own. */
+/** The key for all fields without a time of their own. */
 const OTHERS = '*';
 
-/** Both phones add to them. Every change is remembered: by that a list is known that was there before. */
+/**
+ * Fields that hold a list to which both phones may add. They keep the times of all their changes, which show
+ * whether one phone's list already includes the other's.
+ */
 const LISTS: readonly string[] = ['site_photos'];
 
 const areTimes = (value: unknown): value is readonly number[] =>
   Array.isArray(value) && value.length > 0 && value.every(Number.isFinite);
 
-/** A backup may hold anything. */
+/** Reads a record's field times, ignoring invalid ones: a backup may contain anything. */
 function timesOf({ field_times: given }: Fields): FieldTimes {
   const times = typeof given === 'string' ? parseJson(given) : given;
   if (!isRecord(times)) return {};
@@ -27,7 +30,7 @@ function timesOf({ field_times: given }: Fields): FieldTimes {
 
 const updatedAt = (record: Fields): number => stampOf(record.updatedAt || record.updated_at) || 0;
 
-/** Of a record whose fields are changed now. */
+/** Returns the field times of a record whose given fields are being changed now. */
 export function timesAfterChange(record: Fields, changed: readonly string[]): FieldTimes {
   const [times, now] = [timesOf(record), Date.now()];
   const next = (field: string) => (LISTS.includes(field) ? [...(times[field] ?? []), now] : [now]);
@@ -38,25 +41,28 @@ export function timesAfterChange(record: Fields, changed: readonly string[]): Fi
   };
 }
 
-/** A lead of the backend tells only when it was changed last: of a newer version counts what was changed after that. */
+/**
+ * Gives every field the time of the record's last change, since leads from the backend have no times by field.
+ * A merge then only takes what the other version changed after that.
+ */
 export const withWholeTime = (record: Fields): Fields => ({
   ...record,
   field_times: Object.fromEntries(Object.keys(record).map((field) => [field, [updatedAt(record)]])),
 });
 
-/** When a field got its value; 0 when that is not known. */
+/** Returns when a field got its value, or 0 when that is unknown. */
 export const valueTime = (record: Fields, field: string): number =>
   Math.min(...(timesOf(record)[field] ?? [0]));
 
-/** Of a record that has just taken the value over from another one, which had it since then. */
+/** Sets a field's time after its value was copied from another record, which has had it since `time`. */
 export function withValueTime<Given extends Fields>(record: Given, field: string, time: number): Given {
   const times = timesOf(record);
   return { ...record, field_times: { ...times, [field]: [time, Math.max(time, ...(times[field] ?? []))] } };
 }
 
 /**
- * The newer of both with what has been changed later in the other. The lists of an incoming record have what the present
- * ones have too.
+ * Merges two versions of a record: the newer one, with the fields that were changed later in the other. The
+ * lists of the incoming version must already include the present entries.
  */
 export function joinedByField(present: Fields, incoming: Fields, isNewer: boolean): Fields {
   const [newer, older] = isNewer ? [incoming, present] : [present, incoming];
@@ -82,7 +88,7 @@ export function joinedByField(present: Fields, incoming: Fields, isNewer: boolea
   return {
     ...newer,
     ...Object.fromEntries(taken.map((field) => [field, older[field]])),
-    // Tables hold the text.
+    // Database tables store the times as text.
     field_times: typeof older.field_times === 'string' ? JSON.stringify(times) : times,
   };
 }

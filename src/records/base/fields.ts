@@ -1,10 +1,10 @@
 /**
- * Records that grew over time carry one thing under several names. These take the first usable one, in the order of
- * the names; they differ in what counts as usable.
+ * Records that grew over time store the same thing under several names. The `first…` functions return the first
+ * usable value, in the order of the names; they differ in what counts as usable.
  */
 export type Fields = Readonly<Record<string, unknown>>;
 
-/** Zero and false are values, empty text is none. */
+/** Tells whether there is a value. Zero and false count, empty text doesn't. */
 export const hasValue = (value: unknown): boolean => value != null && value !== '';
 
 function firstWhere(record: Fields, names: readonly string[], usable: (value: unknown) => boolean): unknown {
@@ -15,37 +15,37 @@ function firstWhere(record: Fields, names: readonly string[], usable: (value: un
   return undefined;
 }
 
-/** Empty text, zero and false are values. */
+/** Returns the first value that isn't null or undefined. */
 export const firstPresent = (record: Fields, ...names: string[]): unknown =>
   firstWhere(record, names, (value) => value != null);
 
-/** As `hasValue` tells. */
+/** Returns the first value that passes `hasValue`: neither null nor empty text. */
 export const firstGiven = (record: Fields, ...names: string[]): unknown =>
   firstWhere(record, names, hasValue);
 
-/** Empty text, zero and false are no values. */
+/** Returns the first truthy value: empty text, zero and false don't count. */
 export const firstFilled = (record: Fields, ...names: string[]): unknown =>
   firstWhere(record, names, Boolean);
 
-/** That as a text; the empty one when no field is filled. */
+/** Returns the first truthy value as text, or '' if there is none. */
 export const firstText = (record: Fields, ...names: string[]): string =>
   String(firstFilled(record, ...names) ?? '');
 
-/** What is missing reads as the empty text. */
+/** Converts a value to trimmed text; '' when it is missing. */
 export const trimmedText = (value: unknown): string => (value == null ? '' : String(value).trim());
 
-/** A text, or a number as its digits; anything else reads as the empty text. */
+/** Returns text as it is and a number as its digits; '' for anything else. */
 export const plainText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
-/** Also of a text that is one; null for what is missing or no number. */
+/** Converts a value to a number, numeric text included; null when that isn't possible. */
 export const numberOrNull = (value: unknown): number | null =>
   hasValue(value) && Number.isFinite(Number(value)) ? Number(value) : null;
 
-/** For tables asked with texts from anywhere: "constructor" is in none of them. */
+/** Looks up a key that may be any text, without finding inherited properties like "constructor". */
 export const lookUp = <Value>(table: Readonly<Record<string, Value>>, key: string): Value | undefined =>
   Object.hasOwn(table, key) ? table[key] : undefined;
 
-/** A change says nothing of the fields that it leaves undefined. */
+/** Removes undefined fields, which mean "no change". */
 export const givenFields = <Record extends object>(changes: Record): Record =>
   Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined)) as Record;

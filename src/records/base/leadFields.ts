@@ -1,35 +1,34 @@
 /**
- * What a telephone lead holds, by the app's names. Its type, the phone's table, the way from the backend and the lead
- * spreadsheet in both directions are made from it. A new field begins with a line here; `docs/architecture.md` tells
- * what is left to do.
+ * All fields of a telephone lead, by the app's names. The lead's type, the phone's table, the conversion from
+ * the backend and the spreadsheet's import and export are derived from this table. Start here to add a field;
+ * `docs/architecture.md` lists the remaining steps.
  *
- * The lines stand in the order of the spreadsheet.
+ * The order is that of the spreadsheet.
  */
 type LeadField = Field & ({ title: string } | { column?: { heading: string } });
 
 interface Field {
-  /** The backend's name. It is read first, then the app's. */
+  /** The backend's name. It is read first, then the app's name. */
   net: string;
-  /** Names that are read after these, of older records. */
+  /** Names used by older records, read last. */
   older?: readonly string[];
-  /** A text, unless told otherwise. A figure is a number or as it was typed, and 0 is one. */
+  /** Text by default. A "figure" may be a number or the text that was typed, and 0 is a value. */
   kind?: 'figure' | 'amount' | 'position';
-  /** Stands where the backend has told none; else the empty text does, and null for an amount. */
+  /** Value used when the backend sends none. By default '', or null for an amount. */
   otherwise?: string | null;
-  /** The phone's table has no column for it. */
+  /** The phone's table has no column for this field. */
   isOnlyOnBackend?: true;
-  /** What people call it. */
+  /** The label shown to users. */
   title?: string;
   column?: SheetColumn;
 }
 
-/** In the spreadsheet. */
 interface SheetColumn {
-  /** The field's title, unless told otherwise. */
+  /** The field's title by default. */
   heading?: string;
-  /** Further headings that the import takes for it. Lists are written with blanks between. */
+  /** Other headings that the import accepts, separated by spaces. */
   aliases: string;
-  /** How to fill it in. The template leaves out a column without. */
+  /** Instructions for filling in the column. The template omits columns without them. */
   help?: string;
 }
 
@@ -47,7 +46,7 @@ const LEAD_FIELDS = {
     },
   },
   name: { net: 'shopSignName', older: ['customer_name'], title: '客户名称' },
-  /** The registered name. */
+  /** The company's registered name. */
   company_name: {
     net: 'customerName',
     isOnlyOnBackend: true,
@@ -100,7 +99,7 @@ const LEAD_FIELDS = {
     title: '备注',
     column: { aliases: '快速备注 跟进备注 备注信息 remark last_note', help: '选填。最近一次跟进情况' },
   },
-  /** A JSON list of tags; older rows hold separated words. */
+  /** JSON list of tags. Older rows contain words with separators instead. */
   follow_up_tag: {
     net: 'followUpTag',
     title: '跟进标签',
@@ -173,7 +172,7 @@ const LEAD_FIELDS = {
     },
   },
   usage_period: { net: 'usagePeriod' },
-  /** A bucket of the vocabulary, or as it was typed. */
+  /** One of the vocabulary's ranges, or the text that was typed. */
   electricity_usage: {
     net: 'electricityUsage',
     older: ['usageKwhRaw'],
@@ -245,13 +244,13 @@ const LEAD_FIELDS = {
   next_contact_time: { net: 'nextContactTime', title: '下次跟进' },
   last_contact_time: { net: 'lastContactTime' },
   appointment_date: { net: 'appointmentDate', otherwise: null },
-  /** The call status of older leads, as are their notes. */
+  /** The call status of older leads. `followup_notes` holds their notes. */
   status: { net: 'status', older: ['call_status'], otherwise: '未联系' },
   followup_notes: { net: 'followupNotes' },
   created_by: { net: 'createdBy' },
   created_at: { net: 'createdAt' },
   updated_at: { net: 'updatedAt' },
-  /** The customer made from this lead, and when. */
+  /** The customer created from this lead, and when that happened. */
   converted_to: { net: 'convertedTo' },
   converted_at: { net: 'convertedAt' },
 
@@ -273,7 +272,7 @@ export type DeclaredLeadFields = {
 
 export const leadFields = Object.entries(LEAD_FIELDS) as [LeadFieldName, LeadField][];
 
-/** Fields with a column in the spreadsheet. */
+/** Names of the fields that have a column in the spreadsheet. */
 export type SheetFieldName = {
   [Name in LeadFieldName]: Declared[Name] extends { column: object } ? Name : never;
 }[LeadFieldName];
@@ -282,7 +281,6 @@ export const leadColumns = leadFields.flatMap(([name, { title = '', kind, column
   column ? [{ heading: title, ...column, name: name as SheetFieldName, kind }] : [],
 );
 
-/** What people call a lead's fields. */
 export const LEAD_FIELD_TITLES: Readonly<Record<string, string>> = Object.fromEntries(
   leadFields.flatMap(([name, { title }]) => (title ? [[name, title]] : [])),
 );

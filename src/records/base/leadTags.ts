@@ -1,10 +1,10 @@
 import { listChange, withListChange } from './changes';
 
-/** A lead's tags stand in its `follow_up_tag` as the text of a JSON list. */
+/** A lead's tags are stored in `follow_up_tag` as a JSON list. */
 
 const asTags = (list: readonly unknown[]): string[] => list.filter(Boolean).map(String);
 
-/** Any other text is one tag. */
+/** Reads a list of tags. Text that isn't a JSON list counts as one tag. */
 export function parseTags(value: unknown): string[] {
   if (Array.isArray(value)) return asTags(value);
   const text = String(value || '').trim();
@@ -18,7 +18,10 @@ export function parseTags(value: unknown): string[] {
 
 export const serializeTags = (tags: readonly unknown[]): string => JSON.stringify([...new Set(asTags(tags))]);
 
-/** What was added to the tags `shown` and taken out of them, done to those `present`: others may have changed them since. */
+/**
+ * Applies the user's changes to a lead's present tags: what was added to and removed from the tags `shown`. A
+ * colleague may have changed the tags in the meantime.
+ */
 export function withChosenTags(present: unknown, chosen: unknown, shown: unknown): string {
   const change = listChange(parseTags(chosen), parseTags(shown), String);
   return serializeTags(withListChange(parseTags(present), change, String));
@@ -26,7 +29,7 @@ export function withChosenTags(present: unknown, chosen: unknown, shown: unknown
 
 type Tagged = { follow_up_tag?: unknown };
 
-/** The same for what changes of a lead do to its tags. */
+/** Applies `withChosenTags` to changes of a lead, if they include its tags. */
 export function onPresentTags<Changes extends Tagged>(
   present: Tagged,
   changes: Changes,

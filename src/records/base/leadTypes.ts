@@ -3,58 +3,63 @@ import type { DeclaredLeadFields } from './leadFields';
 type Text = string | null;
 
 /**
- * A telephone lead in the app's form: the columns of the phone's table and what only the backend supplies. It is open,
- * as customers are.
+ * A telephone lead in the app's format: the columns of the phone's table and the fields that only the backend
+ * has. Like customers, leads may have further fields.
  */
 export interface Lead extends DeclaredLeadFields {
-  /** `outcall_` made on the phone, `pending_lead_` waiting to be made on the backend, anything else the backend's. */
+  /**
+   * Starts with `outcall_` if created on the phone, or with `pending_lead_` until it is created on the backend.
+   * Any other id is the backend's.
+   */
   id: string;
   customer_name: string;
   name: string;
   phone: string;
 
-  /** Another group's lead, which the backend answers for maps alone and without its details. */
+  /** A lead of another group. The backend sends these only for maps, and without details. */
   restricted?: boolean;
-  /** On a new lead: "self" stays on this phone, "group" is for the user's group. */
+  /** For a new lead: "self" keeps it on this phone, "group" shares it with the user's group. */
   visibility?: 'self' | 'group' | null;
-  /** Something of it is saved on the phone and waits to reach the backend. */
+  /** The lead has changes on this phone that haven't reached the backend yet. */
   _pendingSync?: boolean;
-  /** Why the backend has refused something of it. */
+  /** Why the backend refused a change of this lead. */
   _refused?: string;
 
   [field: string]: unknown;
 }
 
-/** The backend's lead, camel case; older data snake case. */
+/** A lead as the backend sends it, in camel case; older data is in snake case. */
 export type NetLead = Readonly<Record<string, unknown>>;
 
-/** One follow-up of a lead, as the phone keeps it. */
+/** A follow-up of a lead, as stored on the phone. */
 export interface LeadFollowup {
-  /** `followup_` made on the phone, `srv_` and the backend's id for one that came from there. */
+  /**
+   * Starts with `followup_` if created on the phone. One from the backend has the backend's id after `srv_`.
+   */
   id: string;
   customer_id: string;
   customer_name?: Text;
-  /** Any spelling; `followupTypes.ts` reads it. */
+  /** In any spelling; `followupTypes.ts` interprets it. */
   type?: Text;
   visit_type?: Text;
   /** The contact's result. */
   call_status?: Text;
   content?: Text;
-  /** The new tags of a change of tags, joined by "、". */
+  /** After a change of tags: the new tags, joined by "、". */
   tag?: Text;
   next_action?: Text;
   location_address?: Text;
-  /** The backend's id once it is there. */
+  /** The backend's id, once the follow-up has been uploaded. */
   server_id?: string | number | null;
   created_at?: Text;
   updated_at?: Text;
   created_by?: Text;
-  /** The author's account; those written before it was kept, and the offline edition's, have the name alone. */
+  /** The author's account. Missing in the offline edition and in older follow-ups, which have only the name. */
   created_by_id?: Text;
-  /** Stays as a mark, so that the backend's copy is not shown again. */
+  /** Marks a deleted follow-up, which is kept so that the backend's copy isn't shown again. */
   _deleted?: boolean;
   _from_server?: boolean;
-  /** Saved on the phone, waiting to reach the backend. */
+  /** Saved on the phone, not yet uploaded. */
   _pendingSync?: boolean;
   /** Why the backend has refused it. */
   _refused?: string;
@@ -62,7 +67,7 @@ export interface LeadFollowup {
   [field: string]: unknown;
 }
 
-/** The older form of a lead's follow-up: a row of the phone's table. */
+/** The older format of a lead's follow-up: a row of the phone's table. */
 export interface LeadFollowupRow {
   id: string;
   customer_id: string;

@@ -10,7 +10,7 @@ import {
   resolveOperatorName,
 } from './operatorNames';
 
-it('the operator is the name given, else the signed-in user, else the administrator', async () => {
+it('uses the given operator name, else the signed-in user, else the administrator', async () => {
   expect(await resolveOperatorName()).toBe('管理员');
   await keyValue.set('userInfo', JSON.stringify({ display_name: '', phone: '13800138000' }));
   expect(await resolveOperatorName('')).toBe('13800138000');
@@ -35,11 +35,11 @@ it.each([
   [uuid, '小李'],
   ['138001380001380', ''],
   ['abcdefghijklmnopqrstuvwx', ''],
-])('%j is shown as %j', (stored, shown) => {
+])('shows the operator %j as %j', (stored, shown) => {
   expect(formatOperatorForDisplay(stored, names)).toBe(shown);
 });
 
-it('a name that means nobody is replaced, an account that is no person is not', () => {
+it('replaces missing operator names, but not account names such as admin', () => {
   expect([undefined, ' 无 ', 'admin'].map((name) => normalizeOperatorName(name))).toEqual([
     '管理员',
     '管理员',

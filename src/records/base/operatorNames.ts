@@ -2,9 +2,9 @@ import { userInfo, userName } from '@/core/session/signedIn';
 
 import { firstFilled, lookUp, trimmedText, type Fields } from './fields';
 
-/** Who made or changed a record: the name that is stored, and what of it is shown. */
+/** Names of the people who created or changed a record: which one is stored, and what is shown for it. */
 
-/** Texts that mean nobody. */
+/** Texts that name nobody. */
 export const BLANK_OPERATOR_NAMES: readonly string[] = [
   '',
   '未知用户',
@@ -16,7 +16,7 @@ export const BLANK_OPERATOR_NAMES: readonly string[] = [
   'undefined',
 ];
 
-/** Names of accounts that stand for no person; stored, but not shown. */
+/** Account names that don't name a person. They are stored, but not shown. */
 export const PLACEHOLDER_OPERATOR_NAMES: readonly string[] = [
   '管理员',
   '超级管理员',
@@ -27,7 +27,7 @@ export const PLACEHOLDER_OPERATOR_NAMES: readonly string[] = [
   'super_admin',
 ];
 
-/** Ids and tokens that older records hold in place of a name. */
+/** Ids and tokens that older records contain instead of a name. */
 export const OPAQUE_ID_PATTERNS: readonly RegExp[] = [
   /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i,
   /^[0-9a-f]{16,}$/i,
@@ -37,7 +37,7 @@ export const OPAQUE_ID_PATTERNS: readonly RegExp[] = [
 
 const FALLBACK_NAME = '管理员';
 
-/** The name in the user's stored record; the record may be plain text. */
+/** Returns the name from the stored user record, which may also be plain text. */
 function nameInUserInfo(text: string): string {
   try {
     const info = JSON.parse(text) as Fields | null;
@@ -47,7 +47,7 @@ function nameInUserInfo(text: string): string {
   }
 }
 
-/** The name to store with a record: the one given, else that of the signed-in user. */
+/** Returns the name to store with a record: the given one, else the signed-in user's. */
 export async function resolveOperatorName(name?: unknown): Promise<string> {
   return (
     trimmedText(name) ||
@@ -70,7 +70,10 @@ export const looksLikeOpaqueId = (text: unknown): boolean =>
 
 export type UserIdNames = Readonly<Record<string, string>> | ReadonlyMap<string, string>;
 
-/** The name to show; ids only when the map knows whose they are. */
+/**
+ * Returns the name to show. An id is replaced with the user's name, or with `fallback` when `names` doesn't
+ * have it.
+ */
 export function formatOperatorForDisplay(value: unknown, names?: UserIdNames | null, fallback = ''): string {
   const text = normalizeOperatorName(value, '');
   if (!text || isPlaceholderOperatorName(text)) return fallback;

@@ -1,17 +1,17 @@
 import { mapInPool } from '@/core/lib/async';
 
-/** Enough to use a line on which each takes its time. */
+/** Number of parallel requests, to make good use of a slow connection. */
 const PAGES_AT_ONCE = 4;
 
 interface Page<Item> {
   items: readonly Item[];
-  /** Of all pages. */
+  /** Number of items on all pages. */
   total: number;
 }
 
 /**
- * All of a list that the backend answers in pages, what was changed last first. Whatever is changed, made or deleted while
- * they are read, nothing else is missing, and nothing comes twice.
+ * Reads all pages of a list that the backend sorts by last change, newest first. Records that are changed,
+ * created or deleted in the meantime cause neither gaps nor duplicates.
  */
 export async function readAllPages<Item extends { id: string }>(
   read: (page: number) => Promise<Page<Item>>,
@@ -26,12 +26,14 @@ export async function readAllPages<Item extends { id: string }>(
   add(await read(1));
   if (found.size > 0 && isShort()) {
     const others = Array.from({ length: Math.ceil(totals[0]! / found.size) - 1 }, (_, at) => at + 2);
-    // The line has just carried the first: one that is lost need not cost them all.
+    // The first page has just been loaded, so the connection works: retry a failed page instead of failing as a
+    // whole.
     const readOthers = () => mapInPool(others, PAGES_AT_ONCE, (page) => read(page).catch(() => read(page)));
     (await readOthers()).forEach(add);
-    // What was changed or made meanwhile stands at the front, and has moved others on, perhaps to a new last page.
+    // Records that were changed or created in the meantime are now on the first page. They have moved others
+    // back, perhaps onto a new last page.
     for (const page of [1, others.length + 2]) if (isShort()) add(await read(page));
-    // What was deleted has moved others up, onto pages that were read before.
+    // Deleted records have moved others forward, onto pages that had already been read.
     if (isShort() && new Set(totals).size > 1) (await readOthers()).forEach(add);
   }
   return [...found.values()];

@@ -8,18 +8,18 @@ import {
   writeBase64,
 } from '@/platform/fileSystem';
 
-/** Files that records refer to by their address. They stay as long as anything names them. */
+/** Folder for files that records refer to. A file stays as long as any record refers to it. */
 export const KEPT_FILES_FOLDER = `${documentFolder}customer_files/`;
 
 const endingOf = (address: string) => /\.\w{1,5}$/.exec(address.split('?')[0] ?? '')?.[0] ?? '';
 
-/** Of a file that is still to be written there. */
+/** Returns a new address in that folder, with the same file extension as `like`. */
 export const newKeptAddress = (like: string): string =>
   `${KEPT_FILES_FOLDER}${makeId('file')}${endingOf(like)}`;
 
 /**
- * The address to store for a picked file. What lies in the cache folder, or only in the page that shows it, would be
- * gone some day: it is copied first.
+ * Returns the address to store for a picked file. A file in the cache folder, or a browser's blob, wouldn't
+ * last, so it is copied first.
  */
 export async function keptAddress(address: string): Promise<string> {
   if (!address.startsWith(cacheFolder) && !address.startsWith('blob:')) return address;
@@ -28,25 +28,25 @@ export async function keptAddress(address: string): Promise<string> {
   return copy;
 }
 
-/** An address that holds the picture itself. */
+/** The start of a data URL, whose content is the file itself. */
 const CONTENT = /^data:(?:\w+\/)?(\w*)[^,]*;base64,/i;
 const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/;
 
 interface Content {
-  /** As the ending of a file's name; may be empty. */
+  /** File extension; may be empty. */
   kind: string;
   /** In Base64. */
   content: string;
 }
 
-/** Null for an address that holds no picture. */
+/** Reads the file from a data URL; null for any other address. */
 export function contentIn(address: string): Content | null {
   const [start, kind = ''] = CONTENT.exec(address) ?? [];
   return start === undefined ? null : { kind, content: address.slice(start.length) };
 }
 
 export async function writeKeptPicture({ kind, content }: Content): Promise<string> {
-  // The phone's own decoder passes over whatever it doesn't know.
+  // The phone's own decoder would silently skip invalid characters.
   if (!BASE64.test(content)) throw new Error('not Base64');
   const file = `${KEPT_FILES_FOLDER}${makeId('file')}.${kind || 'jpg'}`;
   try {
@@ -61,8 +61,8 @@ export async function writeKeptPicture({ kind, content }: Content): Promise<stri
 const MARK_LENGTH = 64;
 
 /**
- * The last letters, with the length, tell one picture from another as a rule. A number, since a piece of a text can hold
- * all of it in the memory.
+ * Returns a number that nearly always differs between pictures, made from the length and the last characters. A
+ * number, because a substring could keep the whole text in memory.
  */
 function markOf(content: string): number {
   let mark = content.length;
@@ -72,34 +72,39 @@ function markOf(content: string): number {
 }
 
 /**
- * Puts kept files in the place of pictures that a JSON text holds, or names in the cache. The text may be more than the
- * memory holds: it comes in stretches. A picture that finds no room stays where it is.
+ * Replaces pictures within a JSON text by the addresses of permanent files. The pictures may be data URLs or
+ * files in the cache folder. As the text may not fit into memory, it is processed in chunks. A picture that
+ * can't be saved stays as it is.
  */
 export class PicturesOut {
   private held = '';
   private readonly files = new Map<string | number, string>();
 
-  /** How many files were made. */
+  /** Number of files created. */
   get count(): number {
     return this.files.size;
   }
 
-  /** For a text that could not be stored: a full phone has no room for each picture twice. */
+  /**
+   * Deletes the files again when the text couldn't be stored. A full phone has no room for two copies of each
+   * picture.
+   */
   async remove(): Promise<void> {
     for (const file of this.files.values()) await removeFile(file).catch(() => undefined);
   }
 
-  /** Answers what is settled of the text up to here. */
+  /** Processes the next chunk and returns the text that is finished so far. */
   async take(stretch: string): Promise<string> {
     const text = this.held + stretch;
-    // An address that ends in a later stretch begins at the last quotation mark: it has none within.
+    // An address contains no quotation marks, so one that continues in the next chunk starts at the last
+    // quotation mark.
     const end = Math.max(text.lastIndexOf('"'), 0);
     this.held = text.slice(end);
     const lighter = await this.withFiles(text.slice(0, end), '"data:image/');
     return this.withFiles(lighter, `"${cacheFolder}`);
   }
 
-  /** The end of the text; another may follow. */
+  /** Returns the rest of the text. After that, another text can be processed. */
   rest(): string {
     const { held } = this;
     this.held = '';
@@ -112,7 +117,7 @@ export class PicturesOut {
     for (let at = text.indexOf(start); at >= 0; at = text.indexOf(start, done)) {
       const close = text.indexOf('"', at + 1);
       let end = close < 0 ? text.length : close;
-      // In the JSON text of a list within the text, quotation marks have backslashes.
+      // In a list that is stored as JSON text within the JSON, quotation marks are escaped with backslashes.
       while (text[end - 1] === '\\') end--;
       pieces.push(text.slice(done, at + 1), await this.fileFor(text.slice(at + 1, end)));
       done = end;
@@ -122,7 +127,7 @@ export class PicturesOut {
 
   private async fileFor(address: string): Promise<string> {
     try {
-      // Base64 may come in lines.
+      // Base64 may contain line breaks.
       const picture = contentIn(address.includes('\\') ? address.replace(/\\+[nr]/g, '') : address);
       const mark = picture ? markOf(picture.content) : address;
       const known = this.files.get(mark);

@@ -6,7 +6,7 @@ const load = () => import('./piiCrypto');
 let pii: Awaited<ReturnType<typeof load>>;
 const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
 
-/** The key and the failure mark live as long as the process. */
+/** Simulates a restart: the key, or the failure to load it, is remembered for as long as the process runs. */
 async function startApp(): Promise<void> {
   vi.resetModules();
   const faults = await import('@/platform/secureStore/index.node');
@@ -21,8 +21,8 @@ beforeEach(async () => {
   await startApp();
 });
 
-describe('fields', () => {
-  it('come back exactly, and look different each time they are encrypted', async () => {
+describe('personal fields', () => {
+  it('are decrypted exactly and encrypted differently each time', async () => {
     await pii.preparePiiKey();
     for (const value of ['13800138000', '喀什市 解放北路 1 号\n二楼', '\uFEFF张三 😀']) {
       const sealed = pii.encryptField(value);
@@ -35,7 +35,7 @@ describe('fields', () => {
     }
   });
 
-  it('that cannot be decrypted come back as stored', async () => {
+  it("are returned as stored when they can't be decrypted", async () => {
     await pii.preparePiiKey();
     expect(pii.decryptField('enc:v1:no further colon')).toBe('enc:v1:no further colon');
     expect(warn).not.toHaveBeenCalled();
@@ -47,7 +47,7 @@ describe('fields', () => {
 });
 
 describe('records', () => {
-  it('are copied only when a personal field changes', async () => {
+  it('are copied only when there is something to encrypt', async () => {
     await pii.preparePiiKey();
     const plain = { id: '1', shop_sign_name: '老王烤肉', phone: '', notes: 5 };
     expect(pii.encryptRecord(plain)).toBe(plain);
@@ -59,7 +59,7 @@ describe('records', () => {
     expect(pii.decryptRecord(sealed)).toEqual(record);
   });
 
-  it('read and written again with a memory keep the stored text of what has not changed', async () => {
+  it('keep the stored text of unchanged fields when they are encrypted again', async () => {
     const memory = pii.fieldMemory();
     const first = await pii.encryptList(
       [
@@ -78,8 +78,8 @@ describe('records', () => {
   });
 });
 
-describe('the key', () => {
-  it('is made once and found again by the next start', async () => {
+describe('the encryption key', () => {
+  it('is created once and found again after a restart', async () => {
     const [sealed] = await pii.encryptList([{ phone: '13800138000' }]);
     expect(await Promise.all([pii.preparePiiKey(), pii.preparePiiKey()])).toEqual([true, true]);
     const { secureEntries: kept } = await import('@/platform/secureStore/index.node');
@@ -94,7 +94,7 @@ describe('the key', () => {
     ['cannot be kept', () => (secureFaults.fail = (operation) => operation === 'set')],
     ['has no store', () => (secureFaults.available = false)],
     ['has a wrong length', () => secureEntries.set('pii_key_v1', 'abcd')],
-  ])('that %s is not replaced: records stay as they are, with one warning', async (_, disturb) => {
+  ])('is not replaced when it %s, and records stay unchanged with one warning', async (_, disturb) => {
     disturb();
     const before = secureEntries.get('pii_key_v1');
     await startApp();

@@ -7,9 +7,9 @@ import type { Fields } from './fields';
 import { findPiiKey } from './piiKey';
 
 /**
- * Personal data of business contacts is encrypted field by field before a record is written to the key-value store,
- * under one random key of this installation. Callers never fail for it: without a key the values are written and read
- * as they are.
+ * Encrypts the personal data of business contacts, field by field, before a record is written to the key-value
+ * store. Each installation has its own random key. Without a key, nothing fails: values are stored and read
+ * unencrypted.
  */
 export const PII_FIELDS = [
   'phone',
@@ -27,7 +27,7 @@ export const PII_FIELDS = [
   'last_followup_note',
 ] as const;
 
-/** Those, every other name under which a customer's personal fields are known, and what a draft holds of them. */
+/** These fields, all other names of a customer's personal fields, and the form data of a draft. */
 export const PERSONAL_NAMES: readonly string[] = [
   ...new Set([
     ...PII_FIELDS,
@@ -36,7 +36,7 @@ export const PERSONAL_NAMES: readonly string[] = [
   ]),
 ];
 
-/** In the queues of what waits for the network also who it is about, and what was noted. */
+/** Fields encrypted in the queues of unsent changes: also those that identify the customer, and notes. */
 const WAITING_NAMES = new Set([
   ...PERSONAL_NAMES,
   ...namesOf('shop_sign_name'),
@@ -53,10 +53,13 @@ const WAITING_NAMES = new Set([
   'followup_notes',
 ]);
 
-/** Begins an encrypted value, and with it is found in any stored text. */
+/** Prefix of every encrypted value. It also serves to find encrypted values in any stored text. */
 export const ENCRYPTED = 'enc:v1:';
 
-/** A personal field as it is stored: the prefix, the nonce and the sealed bytes, both in hexadecimal. */
+/**
+ * An encrypted field as stored: the prefix, then the nonce and the encrypted bytes in hexadecimal, separated by
+ * a colon.
+ */
 type EncryptedField = `${typeof ENCRYPTED}${string}`;
 
 const NONCE_BYTES = 12;
@@ -67,14 +70,14 @@ let key: { bytes: Uint8Array; openText: ReturnType<typeof aesGcmTextOpener> } | 
 let failed = false;
 let warned = false;
 
-/** One warning per process, whatever its cause: it would come with every field. */
+/** Warns only once per process, since the same problem would be reported for every field. */
 function warnOnce(message: string, error: unknown): void {
   if (warned) return;
   warned = true;
   console.warn(`[piiCrypto] ${message}${messageOf(error)}`);
 }
 
-/** Makes the key ready; tells whether it is. */
+/** Loads the key. Returns whether it is available. */
 export async function preparePiiKey(): Promise<boolean> {
   if (!key && !failed) await loadKey();
   return isPiiKeyReady();
@@ -95,7 +98,7 @@ const loadKey = sharedRun(async () => {
 export const isEncrypted = (value: unknown): value is EncryptedField =>
   typeof value === 'string' && value.startsWith(ENCRYPTED);
 
-/** Whether the record has personal data that is to be encrypted yet. */
+/** Tells whether a record has personal data that still needs to be encrypted. */
 export const hasPlainFields = (record: unknown): boolean =>
   key !== null &&
   PERSONAL_NAMES.some((field) => {
@@ -128,8 +131,8 @@ export function decryptField(value: string): string {
 }
 
 /**
- * What the fields of a list's records were when it was last read or written, by record id. With it, reading or
- * writing the list again costs only the fields that have changed.
+ * The plain and encrypted values of a list's fields, by record id, from when it was last read or written. With
+ * this cache, reading or writing the list again only processes fields that have changed.
  */
 type FieldMemory = Map<string, KnownFields>;
 type KnownFields = Partial<Record<string, { plain: string; sealed: string }>>;
@@ -143,8 +146,9 @@ const lengthOf = (sealed: EncryptedField): number =>
 let askedAt = -Infinity;
 
 /**
- * One field of a stored record, where the others are not needed. A text of fewer than `least` bytes cannot hold what is
- * looked for, and is empty. Whole lists rest while somebody asks for such fields.
+ * Decrypts a single field of a stored record. Returns '' without decrypting if the text is shorter than `least`
+ * bytes and so can't contain what is searched for. Decryption of whole lists pauses while single fields are
+ * requested.
  */
 export function openField(record: Fields, field: string, memory: FieldMemory, least = 0): unknown {
   const sealed = record[field];
@@ -156,7 +160,7 @@ export function openField(record: Fields, field: string, memory: FieldMemory, le
   return known[field].plain;
 }
 
-/** The very same record when there is nothing to change in it. */
+/** Encrypts or decrypts a record's personal fields. Returns the same object if nothing changes. */
 function turnRecord<Item>(record: Item, to: 'plain' | 'sealed', memory?: FieldMemory): Item {
   if (record === null || typeof record !== 'object') return record;
   const from = to === 'plain' ? 'sealed' : 'plain';
@@ -185,7 +189,7 @@ function knownFields(memory: FieldMemory, id: string): KnownFields {
   return known;
 }
 
-/** The key must have been prepared. The record given stays as it is; without a change it is answered itself. */
+/** Encrypts a copy of the record; returns the record itself if nothing changes. Call `preparePiiKey` first. */
 export const encryptRecord = <Item>(record: Item, memory?: FieldMemory): Item =>
   key ? turnRecord(record, 'sealed', memory) : record;
 
@@ -201,8 +205,8 @@ export async function decryptList<Item>(list: Item[], memory?: FieldMemory): Pro
 }
 
 /**
- * In all parts of an entry, and whatever else was sealed there. Of each part that has nothing to change the very same object
- * is answered.
+ * Encrypts or decrypts the fields of a queue entry at every depth, including any other field that is already
+ * encrypted. Parts without a change are returned as the same object.
  */
 function turnParts<Part>(part: Part, turn: (text: string) => string): Part {
   if (part === null || typeof part !== 'object') return part;
@@ -218,10 +222,13 @@ function turnParts<Part>(part: Part, turn: (text: string) => string): Part {
   return (turned ?? part) as Part;
 }
 
-/** A queue's entry, or a part of one, as it is to be stored. The key must have been prepared. */
+/** Encrypts a queue entry, or a part of one, for storage. Call `preparePiiKey` first. */
 export const encryptWaiting = <Item>(item: Item): Item => turnParts(item, encryptField);
 
-/** Queues are read with every list: a stored object is decrypted once. Nobody may change what is answered. */
+/**
+ * Decrypted queue entries by stored object, because the queues are read with every list. The results are
+ * shared: don't modify them.
+ */
 const opened = new WeakMap<object, unknown>();
 
 export function decryptWaiting<Item>(item: Item): Item {
@@ -231,18 +238,27 @@ export function decryptWaiting<Item>(item: Item): Item {
   return known as Item;
 }
 
-/** What can be known of a stored record at no cost. Fields that it lacks are not added: that takes engines long. */
+/**
+ * Leaves out the personal fields, so that a record can be shown without decrypting it. Missing fields aren't
+ * added, since that is slow in some JavaScript engines.
+ */
 export function withoutPersonalData<Item extends Fields>(record: Item): Item {
   const rest: Record<string, unknown> = { ...record };
   for (const field of PERSONAL_NAMES) if (rest[field] !== undefined) rest[field] = undefined;
   return rest as Item;
 }
 
-/** A phone needs seconds for thousands of records: the screen gets its turn before a finger feels the wait. */
+/**
+ * Longest time that a list is processed without a pause for the screen: thousands of records take seconds on a
+ * phone.
+ */
 const LONGEST_STRETCH_MS = 25;
-/** Longer than whoever asks for single fields lets the screen have its turn. */
+/**
+ * Whole lists wait until no single field was requested for this long. It has to be longer than the pauses for
+ * the screen between such requests.
+ */
 const REST_MS = 50;
-/** The clock is asked after so many: a short list never waits for a timer. */
+/** The time is checked only after this many records, so that short lists never wait for a timer. */
 const RECORDS_A_STEP = 10;
 
 async function turnList<Item>(list: Item[], turn: (record: Item) => Item): Promise<Item[]> {

@@ -5,14 +5,14 @@ import { secureEntries, secureFaults } from '@/platform/secureStore/index.node';
 
 import { findPiiKey, quietAboutLoss } from './piiKey';
 
-/** Each look for the key is that of a new start. */
+/** Each call of `findPiiKey` stands for a new start of the app. */
 
 const FIRST = 'pii_key_v1';
 const SECOND = 'pii_key_copy-pii_key_v1';
 
 const goneFor = (names: readonly string[]) => names.forEach((name) => secureEntries.delete(name));
 
-it('is made once, and found again with either copy', async () => {
+it('creates the encryption key once and recovers it from either copy', async () => {
   const key = await findPiiKey();
   expect(await findPiiKey()).toEqual(key);
   for (let time = 0; time < 2; time++) {
@@ -24,7 +24,7 @@ it('is made once, and found again with either copy', async () => {
   expect(await findPiiKey()).toEqual(key);
 });
 
-it('of an earlier version gets its second copy', async () => {
+it('makes a second copy of a key from an earlier version', async () => {
   secureEntries.set(FIRST, 'ab'.repeat(32));
   await findPiiKey();
   goneFor([FIRST]);
@@ -32,10 +32,10 @@ it('of an earlier version gets its second copy', async () => {
   expect(await findPiiKey()).toEqual(new Uint8Array(32).fill(0xab));
 });
 
-it('keeps its second copy from a fault that lasts', async () => {
+it('keeps the second copy of the key while secure storage keeps failing', async () => {
   const key = await findPiiKey();
   goneFor([FIRST]);
-  // What cannot be opened is deleted by reading it.
+  // Reading a secret that can't be opened deletes it.
   secureFaults.fail = (operation, name) => {
     if (operation === 'get') secureEntries.delete(name);
     return operation === 'set';
@@ -45,7 +45,7 @@ it('keeps its second copy from a fault that lasts', async () => {
   expect(await findPiiKey()).toEqual(key);
 });
 
-it('is made anew when both copies are gone, and what that leaves unreadable is told again', async () => {
+it('creates a new key when both copies are lost and re-enables the data loss warning', async () => {
   const key = await findPiiKey();
   await quietAboutLoss.write('1');
   goneFor([FIRST, SECOND]);

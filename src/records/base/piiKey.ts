@@ -4,25 +4,29 @@ import { fromHex, randomBytes, toHex } from '@/platform/crypto';
 import { secureStore } from '@/platform/secureStore';
 
 /**
- * The key of all personal data, without which every telephone number is lost. A phone deletes a secret that it cannot
- * open at the moment, and then says that there is none. So there is a second copy, sealed apart from all other secrets.
- * It is read only when the first is gone, and not before the next start: the same fault would delete it as well.
+ * The key that encrypts all personal data: if it is lost, so is every telephone number. When a phone
+ * temporarily can't open a secret, it deletes it and then reports that there is none. So there is a second
+ * copy, encrypted separately from all other secrets. It is read only when the first is gone, and only after the
+ * next start, because the same fault would delete it as well.
  */
 const KEY_NAME = 'pii_key_v1';
 const SECOND_COPY = 'pii_key_copy';
 const TRIAL = 'pii_key_trial';
 const KEY_BYTES = 32;
 
-/** What is known of the copies, while there is a key; nothing before the first one. */
+/** The known state of the two copies; empty until the first key is created. */
 type Copies = 'first' | 'both' | 'firstGone';
 export const piiKeyCopies = textEntry('pii_key_copies');
 const isKnown = (stored: string, state: Copies) => stored === state;
 const note = (state: Copies) => piiKeyCopies.write(state);
 
-/** Set when the user wants to hear no more of what a lost key has left unreadable. */
+/** Set when the user has dismissed the message about data that a lost key has made unreadable. */
 export const quietAboutLoss = textEntry('pii_loss_quiet');
 
-/** Fails while the key cannot be read: the next start may find it. */
+/**
+ * Returns the key, or creates one if there certainly is none. Fails while the key can't be read; the next start
+ * may succeed.
+ */
 export async function findPiiKey(): Promise<Uint8Array> {
   const first = await secureReadStrict(KEY_NAME);
   if (first) {
@@ -51,7 +55,7 @@ function bytesOf(text: string): Uint8Array {
   return bytes;
 }
 
-/** Never fails: the next start does what was not done. */
+/** Stores the second copy. Never fails: if storing doesn't work, the next start tries again. */
 async function keepSecondCopy(text: string): Promise<void> {
   const isKept = await secureStore.set(KEY_NAME, text, SECOND_COPY).then(
     () => true,
@@ -60,13 +64,16 @@ async function keepSecondCopy(text: string): Promise<void> {
   await note(isKept ? 'both' : 'first').catch(() => undefined);
 }
 
-/** Fails while the fault lasts that has cost the first copy. */
+/** Tests the secure store. Throws while the fault that deleted the first copy persists. */
 async function tryStore(): Promise<void> {
   await secureStore.set(TRIAL, '1');
   await secureStore.remove(TRIAL);
 }
 
-/** Only where there surely is none: all that another one has encrypted stays unreadable. */
+/**
+ * Creates a new key. Only call this when there certainly is none: everything encrypted with an older key stays
+ * unreadable.
+ */
 async function makeKey(): Promise<Uint8Array> {
   const bytes = randomBytes(KEY_BYTES);
   const text = toHex(bytes);

@@ -3,20 +3,20 @@ import { type ApiEnvelope, isSuccess, readEnvelope, type SuccessRule } from '@/c
 
 import { hasValue } from './fields';
 
-/** How the records' requests to the backend are written and their answers judged. */
+/** Helpers that build requests to the backend and evaluate the answers. */
 
 export const sent = (method: string, body?: unknown) => ({
   method,
   body: body === undefined ? undefined : JSON.stringify(body),
 });
 
-/** For imports, and for what is sent while its user goes on working. */
+/** With a longer timeout, for imports and for uploads in the background. */
 export const sentPatiently = (method: string, body: unknown) => ({
   ...sent(method, body),
   timeLimitMs: PATIENT_MS,
 });
 
-/** Names with their values, those without one left out. */
+/** Builds a query string, leaving out names without a value. */
 export function query(values: Readonly<Record<string, unknown>>): string {
   const parameters = new URLSearchParams();
   for (const [name, value] of Object.entries(values)) {
@@ -26,9 +26,9 @@ export function query(values: Readonly<Record<string, unknown>>): string {
 }
 
 export class RefusedError extends Error {
-  /** The HTTP status, or that of the envelope where it alone says no. */
+  /** The HTTP status, or the status in the answer's body if only that reports an error. */
   readonly status: number;
-  /** The backend itself has decided: the same request would be refused again. */
+  /** Whether the backend itself has refused the request, so that a retry would be refused as well. */
   readonly isFinal: boolean;
 
   constructor(message: string, httpStatus: number, { code }: ApiEnvelope = {}) {
@@ -37,7 +37,7 @@ export class RefusedError extends Error {
     const status = httpStatus < 300 && Number(code) >= 400 ? Number(code) : httpStatus;
     this.status = status;
     const isOwn = code !== undefined && status >= 400 && status < 500;
-    // A text in place of the number says that the session has ended.
+    // A text instead of a numeric code means that the session has expired.
     const endsSession = status === 401 || (status === 403 && typeof code !== 'number');
     this.isFinal = status === 413 || (isOwn && !endsSession && ![408, 429].includes(status));
   }
@@ -46,11 +46,14 @@ export class RefusedError extends Error {
 export const isRefusal = (error: unknown): error is RefusedError =>
   error instanceof RefusedError && error.isFinal;
 
-/** The backend itself has said nothing: it may have done the work. */
+/** Tells whether a request failed without an answer from the backend, which may still have processed it. */
 export const isUnanswered = (error: unknown): boolean =>
   error instanceof NoAnswerError || (error instanceof RefusedError && NOT_REACHED.includes(error.status));
 
-/** What an accepted answer holds. A refusal fails with the backend's reason, else with what failed and the status. */
+/**
+ * Returns the data of a successful answer. Otherwise throws with the backend's reason, or with `failure` and
+ * the HTTP status.
+ */
 export async function acceptedData<Data>(
   answer: ApiAnswer,
   failure: string,

@@ -2,14 +2,14 @@ import type { Fields } from './fields';
 import { ENCRYPTED, isEncrypted, isPiiKeyReady, PERSONAL_NAMES } from './piiCrypto';
 
 /**
- * What cannot be opened stays stored as it is. While the key cannot be read the next start may open it; with a key that
- * does not fit, nothing but a backup brings it back.
+ * Encrypted values that can't be decrypted stay stored as they are. If the key can't be read, the next start
+ * may decrypt them; if it is the wrong key, only a backup can restore them.
  */
 
 const holdsSealed = (value: unknown): boolean => JSON.stringify(value ?? null).includes(ENCRYPTED);
 
 export class SealedTextError extends Error {
-  /** No later start will open it either. */
+  /** True if a restart won't help either. */
   readonly isFinal = isPiiKeyReady();
 
   constructor() {
@@ -18,7 +18,10 @@ export class SealedTextError extends Error {
   }
 }
 
-/** A record as people see it: what cannot be opened is empty. Without such a value it is the very same record. */
+/**
+ * Returns a record for display, with undecryptable fields left empty. Returns the same object if there are
+ * none.
+ */
 export function withoutSealed<Item extends object>(record: Item): Item {
   let shown = record;
   for (const field in record) {
@@ -29,20 +32,23 @@ export function withoutSealed<Item extends object>(record: Item): Item {
   return shown;
 }
 
-/** For what is sent, or joined with other text: there a sealed text would never be opened again. */
+/**
+ * Throws if a value contains undecrypted text. Use it before data is sent or combined with other text, since it
+ * could never be decrypted afterwards.
+ */
 export function refuseSealedText(value: unknown): void {
   if (holdsSealed(value)) throw new SealedTextError();
 }
 
-/** For files made for people: worth a restart, when that may fill them. */
+/** Prepares records for files that people read. Throws if a restart may make the missing values readable. */
 export function forSpreadsheet<Item extends object>(records: readonly Item[]): Item[] {
   if (!isPiiKeyReady() && records.some(holdsSealed)) throw new SealedTextError();
   return records.map(withoutSealed);
 }
 
 /**
- * Fails when changes would edit a sealed field of the record. One that is written again as it is, also under its other
- * name, stays whole; one that even the key does not open may be replaced.
+ * Throws if changes would edit a field that can't be decrypted. Writing the same encrypted value back is
+ * allowed, also under another of the field's names; so is replacing a value that the present key can't decrypt.
  */
 export function refuseSealedChanges(record: Fields, changes: Fields): void {
   const own = PERSONAL_NAMES.map((field) => record[field]);

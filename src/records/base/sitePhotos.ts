@@ -1,20 +1,22 @@
 import type { SitePhotos } from './types';
 
 /**
- * A customer's site photos stand in records as a list or as the JSON text of one, of addresses or of objects with the
- * address in `uri`. Everybody reads and writes them here.
+ * Reads the addresses of a customer's site photos. Records store these as a list or its JSON text, of addresses
+ * or of objects with the address in `uri`. Always use this module to read and write them.
  */
 export function readSitePhotos(stored: unknown): string[] {
   return readSitePhotoEntries(stored).map(sitePhotoAddress);
 }
 
-/** For whoever changes one photo and leaves the others as they are: an entry may also have a name. */
+/**
+ * A site photo as stored, possibly with a name. Use this to change one photo and keep the others as they are.
+ */
 export type SitePhotoEntry = string | { uri?: string; name?: string };
 
 export const sitePhotoAddress = (entry: SitePhotoEntry): string =>
   typeof entry === 'string' ? entry : (entry?.uri ?? '');
 
-/** The list with all its places, empty ones too; null for what is neither a list nor the JSON text of one. */
+/** Reads a list or the JSON text of one, empty entries included; null for anything else. */
 export function readStoredList(stored: unknown): unknown[] | null {
   try {
     const list: unknown = typeof stored === 'string' ? JSON.parse(stored) : stored;
@@ -24,7 +26,7 @@ export function readStoredList(stored: unknown): unknown[] | null {
   }
 }
 
-/** Entries without an address are left out. */
+/** Reads the site photos as stored, leaving out entries without an address. */
 export function readSitePhotoEntries(stored: unknown): SitePhotoEntry[] {
   return ((readStoredList(stored) ?? []) as SitePhotoEntry[]).filter((entry) => {
     const address: unknown = sitePhotoAddress(entry);
@@ -32,9 +34,9 @@ export function readSitePhotoEntries(stored: unknown): SitePhotoEntry[] {
   });
 }
 
-/** The form in which they are stored and sent. */
+/** Returns the photos in the format in which they are stored and sent. */
 export const writeSitePhotos = (photos: readonly SitePhotoEntry[]): SitePhotos => [...photos];
 
-/** On the backend already: a web address, or a path under the backend's. */
+/** Tells whether a photo is already on the backend: its address is a URL, or a path on the backend. */
 export const isRemoteAddress = (address: string): boolean =>
   /^https?:/i.test(address) || address.startsWith('/uploads');

@@ -1,6 +1,6 @@
 /**
- * The records that screens and stores exchange. They are open: what an import, a screen or the backend adds travels
- * along, which is why reading an unnamed field gives `unknown`.
+ * The records that screens and stores exchange. They may have further fields, added by an import, a screen or
+ * the backend, which are preserved. Reading an undeclared field therefore gives `unknown`.
  */
 
 import type { DeclaredFields } from './customerFields';
@@ -8,14 +8,14 @@ import type { DeclaredFields } from './customerFields';
 type Text = string | null;
 type Amount = string | number | null;
 
-/** A site photo as it may be stored; `sitePhotos.ts` reads and writes all forms. */
+/** Site photos as stored; `sitePhotos.ts` reads and writes all formats. */
 export type SitePhotos = string | readonly (string | { uri?: string })[] | null;
 
-/** A customer in the app's form. */
+/** A customer in the app's format. */
 export interface Customer extends Omit<DeclaredFields, 'site_photos' | 'created_by' | 'owner_user_id'> {
   /**
-   * Tells the origin: `local_` made offline, `draft_` a draft, `pending_` waiting to be made on the backend, anything
-   * else the backend's.
+   * The prefix tells the origin: `local_` for the offline edition, `draft_` for a draft, `pending_` for a
+   * customer not yet created on the backend. Any other id is the backend's.
    */
   id: string;
   name?: Text;
@@ -37,7 +37,7 @@ export interface Customer extends Omit<DeclaredFields, 'site_photos' | 'created_
   updated_at?: Text;
   updatedAt?: Text;
 
-  /** Kept by the visit store. */
+  /** Maintained by the visit store. */
   onsite_visit_count?: number;
   phone_visit_count?: number;
   last_visit_at?: Text;
@@ -46,24 +46,27 @@ export interface Customer extends Omit<DeclaredFields, 'site_photos' | 'created_
   /** On drafts: the status that was chosen, restored when the draft is opened again. */
   draft_intended_status?: Text;
   lastSavedAt?: Text;
-  /** On a draft that holds unfinished changes of a customer that exists already: that customer's id. */
+  /** On a draft with unfinished changes to an existing customer: that customer's id. */
   draft_of?: Text;
-  /** On a draft: what its form holds beside these fields, in JSON. The files are apart, where backups find them. */
+  /**
+   * On a draft: the rest of the form's contents, as JSON. Files are stored in fields of their own, where
+   * backups find them.
+   */
   draft_form?: Text;
   draft_bills?: readonly CustomerFile[] | null;
   draft_contracts?: readonly CustomerFile[] | null;
-  /** On a draft: whose it is. */
+  /** On a draft: the account that it belongs to. */
   account?: string;
-  /** Saved on the phone, waiting to reach the backend. */
+  /** Saved on the phone, not yet uploaded. */
   _pendingSync?: boolean;
 
   [field: string]: unknown;
 }
 
-/** Fields to change or to start with; the store gives the id. */
+/** Fields to change, or those of a new customer; the store assigns the id. */
 export type CustomerFields = Partial<Customer>;
 
-/** A customer in the backend's form. */
+/** A customer in the backend's format. */
 export interface NetCustomer {
   id: string;
   shopSignName?: Text;
@@ -90,8 +93,8 @@ export interface NetCustomer {
 export type NetCustomerBody = Partial<NetCustomer>;
 
 /**
- * One contact with a customer. Entries of a customer's list and the backend's carry the camel-case names (changed and
- * backend ones both spellings), rows of the visit table the snake-case names.
+ * One contact with a customer. Visits in a customer's list and from the backend have camel-case names (edited
+ * ones and the backend's have both spellings), rows of the visit table snake-case names.
  */
 export interface Visit {
   id: string;
@@ -99,16 +102,16 @@ export interface Visit {
   customer_id?: string;
   customerName?: Text;
   customer_name?: Text;
-  /** A day "YYYY-MM-DD" or an ISO time. */
+  /** A day ("YYYY-MM-DD") or an ISO time. */
   visitDate?: Text;
   visit_date?: Text;
   visitType?: Text;
   visit_type?: Text;
   title?: Text;
   content?: Text;
-  /** Image addresses; in rows of the visit table the JSON text of the list. */
+  /** Image addresses; in the visit table, the JSON text of the list. */
   images?: readonly string[] | string | null;
-  /** The result status chosen with the visit. */
+  /** The customer status chosen with the visit. */
   status?: Text;
   market_status?: Text;
   nextVisitDate?: Text;
@@ -155,11 +158,11 @@ export interface CustomerFile {
   id: string;
   customer_id: string;
   file_name: string;
-  /** A file or data address of the phone, or the backend's. */
+  /** Address of a file on the phone or the backend, or a data URL. */
   file_uri: string;
-  /** "image" or "pdf" from the screens; the backend's own value otherwise. */
+  /** "image" or "pdf" if added in the app; otherwise the backend's own value. */
   file_type: string;
-  /** Bytes; 0 when unknown. */
+  /** Size in bytes; 0 when unknown. */
   file_size: number;
   created_at: string;
 }

@@ -1,11 +1,6 @@
 /**
- * One change over several stores: when a step fails, what the earlier ones did is taken back, and the failure reaches
- * the caller.
- *
- *     await allOrNothing(async (ifLaterFails) => {
- *       await addRow(row);
- *       ifLaterFails(() => removeRow(row.id));
- *       await …
+ * Runs a change that involves several stores. After each step, `work` calls `ifLaterFails` with a function that
+ * undoes it. If a later step fails, these functions run in reverse order and the error is rethrown.
  */
 export async function allOrNothing<Result>(
   work: (ifLaterFails: (undo: () => Promise<unknown>) => void) => Promise<Result>,

@@ -4,7 +4,7 @@ import { keyValue } from '@/platform/keyValue';
 
 import { answerCustomerPick, isPickingCustomer, startCustomerPick, takePickedCustomer } from './customerPick';
 
-it('a picked customer reaches the screen that asked, once', async () => {
+it('returns a picked customer to the screen that asked, only once', async () => {
   await startCustomerPick('reminder');
   expect(await isPickingCustomer()).toBe(true);
   await answerCustomerPick('local_1', '某某酒店');
@@ -13,7 +13,7 @@ it('a picked customer reaches the screen that asked, once', async () => {
   expect(await isPickingCustomer()).toBe(false);
 });
 
-it('a pick left over from an earlier start is dropped', async () => {
+it('drops a customer pick left over from an earlier start', async () => {
   await keyValue.set('select_customer_for', 'reminder');
   await keyValue.set('selected_customer_id', 'local_1');
   expect(await isPickingCustomer()).toBe(false);

@@ -1,8 +1,8 @@
 import { keyValue } from '@/platform/keyValue';
 
 /**
- * A customer chosen in the customer list for a screen that waits beneath it. That screen starts the pick and opens
- * `/customer` above itself; a tap on a card there answers and leads back.
+ * Lets another screen have the user pick a customer from the customer list. That screen calls
+ * `startCustomerPick` and opens `/customer`; a tap on a card there stores the choice and goes back.
  */
 const PURPOSE_KEY = 'select_customer_for';
 const ID_KEY = 'selected_customer_id';
@@ -13,7 +13,7 @@ export interface CustomerPickHandover {
   name: string;
 }
 
-/** Screens don't outlive the app: a pick that was stored before this start has nobody waiting for it. */
+/** False after a restart: the screen that started a stored pick no longer exists. */
 let isWaiting = false;
 
 export async function startCustomerPick(purpose: 'reminder'): Promise<void> {
@@ -32,7 +32,10 @@ export async function answerCustomerPick(id: string, name: string): Promise<void
   await keyValue.set(NAME_KEY, name);
 }
 
-/** For the screen that waited, when it is seen again; null when no customer was chosen. */
+/**
+ * Ends the pick and returns the chosen customer, or null if there is none. Called when the waiting screen
+ * regains focus.
+ */
 export async function takePickedCustomer(): Promise<CustomerPickHandover | null> {
   const isAsked = (await keyValue.get(PURPOSE_KEY)) === 'reminder';
   const [id, name] = await Promise.all([keyValue.get(ID_KEY), keyValue.get(NAME_KEY)]);

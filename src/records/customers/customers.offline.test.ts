@@ -45,7 +45,7 @@ beforeEach(async () => {
 const stored = () => JSON.parse(storedEntries.get('local_customers') ?? '[]') as Record<string, unknown>[];
 
 describe('customers on the phone', () => {
-  it('are stored encrypted and read back plain, also after the app has forgotten them', async () => {
+  it('are stored with encrypted personal fields and read back decrypted', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '老王烤肉', phone: '13800138000' });
     expect(id).toMatch(/^local_\d+_[0-9a-z]{9}$/);
     expect(stored()).toMatchObject([
@@ -55,7 +55,7 @@ describe('customers on the phone', () => {
     expect(await getLocalCustomers()).toMatchObject([{ id, phone: '13800138000' }]);
   });
 
-  it('keep both of two overlapping changes, and what the changes do not name', async () => {
+  it('keep all concurrent changes and leave other fields untouched', async () => {
     const [a, b] = await addLocalCustomers([{ shop_sign_name: '甲', phone: '1' }, { shop_sign_name: '乙' }]);
     await Promise.all([
       updateLocalCustomer(a!.id, { status: '有意向', phone: undefined }),
@@ -70,7 +70,7 @@ describe('customers on the phone', () => {
     ]);
   });
 
-  it('keep their stored text, but for the fields that a change is about', async () => {
+  it("keep the encrypted text of every field that didn't change", async () => {
     const [a, b] = await addLocalCustomers([
       { shop_sign_name: '甲', phone: '1', address: '解放路' },
       { shop_sign_name: '乙', phone: '2' },
@@ -88,7 +88,7 @@ describe('customers on the phone', () => {
     expect(await readLocalCustomersRaw()).toMatchObject([{ id: b!.id, phone: '2' }, { phone: '3' }]);
   });
 
-  it('are changed as they are stored, also when somebody else has written them', async () => {
+  it('are updated without losing entries that other code has stored', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '甲' });
     storedEntries.set(
       'local_customers',
@@ -99,19 +99,19 @@ describe('customers on the phone', () => {
     expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '138' }, { id, phone: '139' }]);
   });
 
-  it('are read as text also when they were given encrypted', async () => {
+  it('are read back decrypted even if they were saved already encrypted', async () => {
     await addLocalCustomer({ phone: '138' });
     await saveLocalCustomers(stored() as unknown as Customer[]);
     expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '138' }]);
   });
 
-  it('hand out copies: what a screen writes into them is not stored', async () => {
+  it("are returned as copies, so that edits on a screen don't change the store", async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '甲' });
     (await getLocalCustomers())[0]!.status = 'changed on the screen';
     expect((await getLocalCustomer(id))?.status).toBeUndefined();
   });
 
-  it('encrypts what an older version stored plain, once', async () => {
+  it('are encrypted once if an older version stored them as plain text', async () => {
     vi.resetModules();
     const fresh = await import('./index');
     const platform = await import('@/platform/keyValue/index.node');
@@ -125,7 +125,7 @@ describe('customers on the phone', () => {
     expect(await fresh.migrateLocalCustomersPII()).toBe(0);
   });
 
-  it('are deleted with their visits, one alone as in a batch', async () => {
+  it('are deleted with their visits, singly or in a batch', async () => {
     const [a, b, c, d] = await addLocalCustomers([{}, {}, {}, {}]);
     for (const { id } of [a!, b!, c!, d!]) await addLocalVisit(id, { visitType: '电话拜访' });
     expect(await deleteLocalCustomer('local_unknown')).toBe(false);
@@ -138,8 +138,8 @@ describe('customers on the phone', () => {
   });
 });
 
-describe('the whole list', () => {
-  it('goes out as text and comes back as new customers', async () => {
+describe('exporting and importing customers', () => {
+  it('creates new customers from exported text and rejects invalid text', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: 'Metro 广场', phone: '0998-1234' });
     const text = await exportLocalCustomers();
     expect(text).toContain('\n    "phone": "0998-1234"');
@@ -168,7 +168,7 @@ describe('the unfinished form', () => {
 });
 
 describe('drafts', () => {
-  it('of one shop sign are one draft, with the status that was chosen', async () => {
+  it('with the same shop name are saved as one, with the latest intended status', async () => {
     await saveDraftCustomer({
       shopSignName: '老王烤肉',
       status: '我方已签约',
@@ -188,7 +188,7 @@ describe('drafts', () => {
     ]);
   });
 
-  it('of a finished customer stand beside it, one of each', async () => {
+  it('of an existing customer are kept beside it, one per customer', async () => {
     await saveDraftCustomer({ shop_sign_name: '甲' });
     const customer = await addLocalCustomer({ shop_sign_name: '甲', status: '我方已签约', phone: '138' });
     for (const address of ['解放路', '人民路'])
@@ -203,7 +203,7 @@ describe('drafts', () => {
 describe('visits on the phone', () => {
   const customer = async () => (await addLocalCustomer({ shop_sign_name: '老王烤肉' })).id;
 
-  it('count on their customer and keep the date of the latest', async () => {
+  it('update the visit counts and latest visit date of their customer', async () => {
     const id = await customer();
     const late = await addLocalVisit(id, { visitType: '实地拜访', visitDate: '2026-03-05' });
     const early = await addLocalVisit(id, { visitType: '电话拜访', visitDate: '2026-02-01T08:00:00.000Z' });
@@ -235,7 +235,7 @@ describe('visits on the phone', () => {
     expect(await updateLocalVisit(late, { content: 'x' })).toBe(false);
   });
 
-  it('are gone from the figures at once, also those that only the table has', async () => {
+  it('disappear from the cached list once deleted, even if only the table had them', async () => {
     const id = await customer();
     await saveLocalVisits([{ id: 'restored', customer_id: id, visit_date: '2026-03-01' }]);
     expect(await getAllLocalVisitsCached()).toHaveLength(1);
@@ -243,7 +243,7 @@ describe('visits on the phone', () => {
     expect(await getAllLocalVisitsCached()).toEqual([]);
   });
 
-  it('stay with a customer that could not be given those of another one', async () => {
+  it('stay with their customer when moving them to another one fails', async () => {
     const [from, to] = [await customer(), await customer()];
     await addLocalVisit(from, { visitType: '实地拜访', content: '甲' });
     sqliteFaults.fail = (sql) => sql.startsWith('UPDATE');
@@ -257,7 +257,7 @@ describe('visits on the phone', () => {
     expect(await getLocalVisits(to)).toMatchObject([{ content: '乙' }]);
   });
 
-  it('leave the table alone when only the position changes', async () => {
+  it('are not rewritten in the table when only their position changes', async () => {
     const id = await customer();
     const visit = await addLocalVisit(id, { visitType: '实地拜访', images: ['data:a'], created_by: '王磊' });
     const before = sqliteFile('customers.db').prepare('SELECT * FROM visits').get();
@@ -268,7 +268,7 @@ describe('visits on the phone', () => {
   });
 });
 
-describe('when the phone fails', () => {
+describe('when storage fails', () => {
   const snapshot = () => [
     Object.fromEntries([...storedEntries].filter(([key]) => key !== 'app_mode')),
     sqliteFile('customers.db').prepare('SELECT * FROM visits ORDER BY id').all(),
@@ -302,7 +302,7 @@ describe('when the phone fails', () => {
         const visit = await addLocalVisit(id, { visitType: '实地拜访', visitDate: '2026-03-01' });
         const before = snapshot();
         disturb();
-        // One failure: the store works again when the change is taken back.
+        // Fails only once, so that undoing the change works.
         const fail = keyValueFaults.fail;
         if (fail) {
           keyValueFaults.fail = (operation, key) => {
@@ -323,7 +323,7 @@ describe('when the phone fails', () => {
     }
   }
 
-  it('a torn list is shown as empty and never written over', async () => {
+  it('shows a corrupt customer list as empty and never overwrites it', async () => {
     await addLocalCustomer({ shop_sign_name: '甲' });
     const torn = storedEntries.get('local_customers')!.slice(0, -3);
     storedEntries.set('local_customers', torn);
@@ -335,7 +335,7 @@ describe('when the phone fails', () => {
     expect(storedEntries.get('local_customers')).toBe(torn);
   });
 
-  it('a full phone makes room once and says so when that is not enough', async () => {
+  it("frees space once on a full phone and reports when that isn't enough", async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '甲' });
     storedEntries.set('local_all_visits', '[]');
     let failures = 1;
@@ -352,7 +352,7 @@ describe('when the phone fails', () => {
   });
 });
 
-it('the next start brings to its end what the end of the app has broken off', async () => {
+it('repairs visits and their counts at the next start if the app ended mid-change', async () => {
   const visit = (content: string) => ({ content, visitType: '电话拜访', visitDate: '2026-03-01' });
   const works = {
     add: (id: string) => addLocalVisit(id, visit('新')),

@@ -53,7 +53,7 @@ afterEach(async () => {
 
 let names = 0;
 const newName = () => `网络客户 ${++names}`;
-/** What the backend holds under a shop sign. */
+/** The backend's customers with this shop name. */
 const onBackend = async (name: string) => {
   const { data } = await company.as(SALESMAN).get(`/api/v1/customers?keyword=${encodeURIComponent(name)}`);
   return data.list as Record<string, unknown>[];
@@ -82,7 +82,7 @@ const withPicture = async (name: string) => {
 };
 
 describe('with the network', () => {
-  it('an update sends only what it names', async () => {
+  it('an update sends only the fields it changes', async () => {
     const name = newName();
     const { id } = await addLocalCustomer({
       shop_sign_name: name,
@@ -100,7 +100,7 @@ describe('with the network', () => {
     ]);
   });
 
-  it('a refused batch says so, also with drafts among the ids', async () => {
+  it('reports how many deletions of a batch failed, even if it includes drafts', async () => {
     await saveDraftCustomer({ shop_sign_name: newName() });
     const [draft] = await readLocalCustomersRaw();
     const { id } = await addLocalCustomer({ shop_sign_name: newName() });
@@ -111,7 +111,7 @@ describe('with the network', () => {
   });
 
   it.each(['no network', 'a lost answer'])(
-    'a draft that was completed is that customer, also with %s',
+    'turns a completed draft into a single customer, even with %s',
     async (fault) => {
       const name = newName();
       await saveDraftCustomer({ shop_sign_name: name });
@@ -130,7 +130,7 @@ describe('with the network', () => {
     },
   );
 
-  it('a draft of an existing customer changes that customer', async () => {
+  it('completing a draft of an existing customer updates that customer', async () => {
     const name = newName();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
     await saveDraftCustomer({ id, shop_sign_name: name, address: 'a' });
@@ -148,8 +148,8 @@ describe('with the network', () => {
   });
 });
 
-describe('without the network', () => {
-  it('a customer is created, changed, visited and given files, and all of it arrives once', async () => {
+describe('without a reliable network', () => {
+  it('sends a customer saved offline with its changes, visits and files exactly once', async () => {
     const name = newName();
     await withPicture('bill');
     const photo = await withPicture('photo');
@@ -195,7 +195,7 @@ describe('without the network', () => {
     expect(customer!.sitePhotos).toEqual([expect.stringContaining('/uploads/')]);
     expect(await entriesOf(customer!.id)).toMatchObject([{ content: '初访，已报价' }]);
 
-    // The screens still hold the first id.
+    // Screens still use the temporary id.
     expect(await getLocalCustomer(made.id)).toMatchObject({ id: customer!.id });
     expect(await getCustomerBills(made.id)).toMatchObject([{ file_name: 'bill.jpg' }]);
     await updateLocalVisit(visit, { content: '复核' });
@@ -204,7 +204,7 @@ describe('without the network', () => {
     expect(await onBackend(name)).toEqual([]);
   });
 
-  it('lists tell of the visits that were read before and of those that wait, the newest first', async () => {
+  it('lists cached visits together with pending ones, newest first', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: newName() });
     await addLocalVisit(id, { content: '联网时' });
     const before = await getAllLocalVisitsCached();
@@ -224,7 +224,7 @@ describe('without the network', () => {
     expect(earlier).toContain('联网时');
   });
 
-  it('visits go with their customer, from all lists at once', async () => {
+  it("removes a deleted customer's visits from the lists immediately", async () => {
     const sent = await addLocalCustomer({ shop_sign_name: newName() });
     await addLocalVisit(sent.id, { content: '联网时的店' });
     const left = async () =>
@@ -240,7 +240,7 @@ describe('without the network', () => {
     expect(await left()).toBe(0);
   });
 
-  it('a change made while its customer is on its way follows it', async () => {
+  it('sends a change and a visit that are added while their new customer is being sent', async () => {
     const name = newName();
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: name, phone: '138' });
@@ -263,7 +263,7 @@ describe('without the network', () => {
   });
 
   it.each(['the save', 'a replay'])(
-    'a customer that arrived with %s unanswered is made once, and shown once',
+    'creates and shows a customer only once when the answer to %s is lost',
     async (when) => {
       const name = newName();
       const CREATE = 'POST /api/v1/customers';
@@ -289,12 +289,12 @@ describe('without the network', () => {
     },
   );
 
-  it('a customer that is found again after a lost answer is in the lists at once', async () => {
+  it('shows a customer in the lists as soon as it is found after a lost answer', async () => {
     const name = newName();
     const release = company.faults.hold('POST /api/v1/customers');
     company.faults.dropAnswer('POST /api/v1/customers', 1);
     const saving = addLocalCustomer({ shop_sign_name: name });
-    // Read while the request was under way, and kept for some seconds.
+    // Loaded while the request is in flight, and cached for some seconds.
     await getLocalCustomers();
     release();
     await saving;
@@ -324,7 +324,7 @@ describe('without the network', () => {
         company.clock.advance(2 * DAY_MS);
       },
     ],
-  ])('a customer that did not arrive is not taken for its namesake: %s', async (_, makeNamesake) => {
+  ])('retries a failed customer even if another one has the same name: %s', async (_, makeNamesake) => {
     const body = { shopSignName: newName(), source: '录入' };
     await makeNamesake(body);
     company.faults.refuse('POST /api/v1/customers', 1);
@@ -333,7 +333,7 @@ describe('without the network', () => {
     expect(await onBackend(body.shopSignName)).toHaveLength(2);
   });
 
-  it('what the backend cannot do now waits in its order, and a lost answer repeats nothing', async () => {
+  it('sends two identical visits once each despite a lost answer', async () => {
     const name = newName();
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
@@ -350,7 +350,7 @@ describe('without the network', () => {
     ]);
   });
 
-  it('a gateway that says no with an answer of success loses nothing', async () => {
+  it('retries a save answered with HTTP 200 but a "too many requests" error', async () => {
     const name = newName();
     const busy = () => company.faults.answer(/ .*customers/, 200, { code: 429, msg: '操作太频繁' }, 1);
     busy();
@@ -364,7 +364,7 @@ describe('without the network', () => {
     await expect(readAllCustomers()).rejects.toThrow('客户列表加载失败');
   });
 
-  it('changes show as saved and arrive in their order', async () => {
+  it('shows offline changes at once and sends them in order', async () => {
     const name = newName();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
     await company.offline();
@@ -382,7 +382,7 @@ describe('without the network', () => {
     ]);
   });
 
-  it('a customer that was deleted before it was sent is never made', async () => {
+  it('never creates a customer that was deleted before it was sent', async () => {
     const name = newName();
     await company.offline();
     const first = await addLocalCustomer({ shop_sign_name: name });
@@ -396,7 +396,7 @@ describe('without the network', () => {
     await expect(updateLocalCustomer(first.id, { phone: '1' })).rejects.toThrow('未找到该客户数据');
   });
 
-  it('deleting a customer that may have arrived leaves a namesake made elsewhere', async () => {
+  it('deleting an unsent customer keeps one with the same name on the backend', async () => {
     const name = newName();
     company.faults.refuse('POST /api/v1/customers', 1);
     const { id } = await addLocalCustomer({ shop_sign_name: name });
@@ -406,7 +406,7 @@ describe('without the network', () => {
     expect(await onBackend(name)).toHaveLength(1);
   });
 
-  it('a refused visit counts in no figure, and a visit whose change was refused reads as before', async () => {
+  it("doesn't count a refused visit, and shows the old text after a refused change", async () => {
     const refusing = async (method: string) => {
       await company.online();
       company.faults.answer(
@@ -431,7 +431,7 @@ describe('without the network', () => {
     expect((await getAllLocalVisitsCached()).filter(({ content }) => content === '被拒')).toEqual([]);
   });
 
-  it('a queue that cannot be read is not taken for an empty one', async () => {
+  it("rejects changes while the queue can't be read and keeps what is pending", async () => {
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: newName() });
     const visit = await addLocalVisit(id, { visitType: '实地拜访', content: '初访' });
@@ -456,7 +456,7 @@ describe('without the network', () => {
     await company.online();
   });
 
-  it('a visit that arrives while the visits of its customer are read stands there once', async () => {
+  it('lists a visit once if it is uploaded while the visits are being read', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: newName() });
     await company.offline();
     await addLocalVisit(id, { visitType: '实地拜访', content: '初访' });
@@ -471,7 +471,7 @@ describe('without the network', () => {
     expect(await reading).toMatchObject([{ content: '初访' }]);
   });
 
-  it('a draft that is visited stays one', async () => {
+  it('refuses a visit to a draft and leaves the draft unchanged', async () => {
     await company.offline();
     await saveDraftCustomer({ shop_sign_name: newName(), phone: '13800138000' });
     const drafts = await readLocalCustomersRaw();
@@ -480,7 +480,7 @@ describe('without the network', () => {
     expect(await readLocalCustomersRaw()).toEqual(drafts);
   });
 
-  it('a draft of a customer that is not made yet finds it later', async () => {
+  it('links a draft of a pending customer to the final id once it is created', async () => {
     const name = newName();
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
@@ -497,7 +497,7 @@ describe('without the network', () => {
     expect(draft!.draft_of).toBe((await onBackend(name))[0]!.id);
   });
 
-  it("another account's changes wait for their own", async () => {
+  it('keeps pending changes for the account that made them', async () => {
     const name = newName();
     await company.offline();
     await addLocalCustomer({ shop_sign_name: name });
@@ -512,7 +512,7 @@ describe('without the network', () => {
     expect(await onBackend(name)).toMatchObject([{ ownerUserId: SALESMAN }]);
   });
 
-  it('a full phone still saves to a backend that answers, and once', async () => {
+  it('saves directly to the backend when the phone is full, without duplicates', async () => {
     const name = newName();
     keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'pending_customer_ops';
     company.faults.dropAnswer('POST /api/v1/customers', 1);
@@ -528,7 +528,7 @@ describe('without the network', () => {
     expect(await getPendingCount()).toBe(0);
   });
 
-  it('a text that could not be decrypted is never sent', async () => {
+  it("never sends text that can't be decrypted", async () => {
     const name = newName();
     await company.offline();
     await addLocalCustomer({ shop_sign_name: name, phone: '13800138000' });
@@ -545,7 +545,7 @@ describe('without the network', () => {
     expect(await readLocalCustomersRaw()).toHaveLength(1);
   });
 
-  it('a waiting visit that may have arrived is changed or deleted there', async () => {
+  it('changes or deletes a pending visit on the backend if it had already arrived', async () => {
     const name = newName();
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
@@ -565,7 +565,7 @@ describe('without the network', () => {
     expect(await entriesOf((await onBackend(name))[0]!.id)).toMatchObject([{ content: '丙' }]);
   });
 
-  it('a customer that was made while the queue could not be written is deleted there', async () => {
+  it("deletes a customer on the backend even if the queue couldn't record its creation", async () => {
     const name = newName();
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
@@ -581,7 +581,7 @@ describe('without the network', () => {
   });
 });
 
-it('customers that are changed, made or deleted while the pages of a long list are read push nobody out of it', async () => {
+it('misses no customer when others change while a long list is read page by page', async () => {
   const person = company.as(SALESMAN);
   const pageOf = async (page: number) =>
     (await person.get(`/api/v1/customers?page=${page}&pageSize=500`)).data as {
@@ -607,7 +607,7 @@ it('customers that are changed, made or deleted while the pages of a long list a
     const release = company.faults.hold(
       ({ path, query }) => path === '/api/v1/customers' && query.page === heldPage && (isAsked = true),
     );
-    // It waits for the answer, also on a busy machine.
+    // Unlike reads for screens, this one waits for the answer, even on a busy machine.
     const reading = readAllCustomers();
     await eventually(() => expect(isAsked).toBe(true));
     await write();

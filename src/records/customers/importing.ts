@@ -18,10 +18,13 @@ import { importNetCustomers, type ImportOptions, type ImportOwner } from './onBa
 import { placeOrders } from './onBackend/saving';
 import { readAllCustomers } from './reading';
 
-/** Another backend may have given the id to somebody else. */
+/**
+ * Identifies a customer of a backup. The id alone isn't enough, since another backend may have given it to
+ * somebody else.
+ */
 const originOf = ({ id, createdAt }: Fields) => `${id} ${createdAt}`;
 
-/** Among whom the backend looks. */
+/** Selects the customers that the backend compares an import with: those of the new owner. */
 const isOwnedBy =
   (owner: ImportOwner, userId: unknown) =>
   ({ id, ownerUserId, teamId, groupId }: Customer): boolean => {
@@ -31,7 +34,10 @@ const isOwnedBy =
     return String(ownerUserId) === String(userId) || isPendingId(id);
   };
 
-/** Of whom a line may tell. Who chooses a colleague, team or group may mean to give them customers that others have. */
+/**
+ * Selects the customers that the lines of an export may refer to. For a colleague, team or group only theirs
+ * count, since the import may be meant to give them customers that others have.
+ */
 const isSought =
   (owner: ImportOwner) =>
   ({ ownerUserId, teamId, groupId }: Customer): boolean => {
@@ -41,8 +47,9 @@ const isSought =
   };
 
 /**
- * After a list has come in, for the next time that it comes. `isTheirs` tells among whom its lines were looked for. Never
- * fails: the customers are stored.
+ * Remembers which customers the lines of an imported list refer to, for the next time the list is imported.
+ * `isTheirs` selects the customers that the lines were compared with. Never fails, because the customers are
+ * already stored.
  */
 export async function rememberLines(
   rows: readonly Fields[],
@@ -52,7 +59,7 @@ export async function rememberLines(
   try {
     const account = await presentAccount();
     const customers = (await readAllCustomers()).filter(isTheirs);
-    // On a slow line that takes long, and a colleague may use the phone by now.
+    // On a slow connection this takes long, and a colleague may have signed in on this phone since.
     if ((await presentAccount()) !== account) return;
     await addListedLines((known) => linesToldFirst(rows, customers, kind, known));
   } catch (error) {
@@ -60,7 +67,7 @@ export async function rememberLines(
   }
 }
 
-/** Answers why the backend has refused some of them. */
+/** Creates customers one by one. Returns a message for each one that the backend refused. */
 async function makeOneByOne(
   rows: readonly Fields[],
   ownerUserId: Customer['ownerUserId'],
@@ -74,11 +81,11 @@ async function makeOneByOne(
   return made.flatMap(({ refusal }, at) => (refusal ? [`${lineText(rows[at]!)}：${reasonOf(refusal)}`] : []));
 }
 
-/** What a file holds for its new owner, beside what the backend has. */
+/** Reads the rows of a file and the customers to compare them with. */
 async function compare(given: readonly unknown[], owner: ImportOwner) {
   const lines = given.filter(isRecord).map((row) => ({ row }));
   const rows = withoutRepeated(lines).map(({ row }) => row);
-  // Who was deleted a moment ago on another phone must not pass for known.
+  // A customer deleted on another phone a moment ago must not count as existing.
   clearNetCustomersCache();
   const [present, user] = [await readAllCustomers(), await getNetUser()];
   const isOwn = isOwnedBy(owner, user?.id);
@@ -97,20 +104,24 @@ async function compare(given: readonly unknown[], owner: ImportOwner) {
 type Compared = Awaited<ReturnType<typeof compare>>;
 
 type Mode = ImportOptions['mode'];
-/** A row goes with all others, is made alone, or stays here. */
+/**
+ * What happens to a row: it goes into the joint import, is created on its own, is reported as refused, or is
+ * skipped.
+ */
 type Way = 'import' | 'make' | 'refuse' | 'leave';
 
 /**
- * The way of somebody new. The backend's import knows customers by their names alone, and only among those of the new owner,
- * so not every row can be left to it.
+ * Decides how to create a new customer. The backend's import recognises customers only by name, and only among
+ * those of the new owner, so it can't take every row.
  */
 function wayOfNew(compared: Compared, row: Fields, isNew: (row: Fields) => boolean): Way {
   const { owner, isManager, rowsByName, ownByName } = compared;
   const name = nameOf(row);
-  // Of several branches of one name the import takes the first alone, and none where that name is there.
+  // If several branches share a name, the import takes only the first, and none if the owner already has a
+  // customer of that name.
   const [branches, isNewName] = [rowsByName.get(name)!, !ownByName.has(name)];
   if (isNewName && branches.length === 1) return 'import';
-  // A team or group can't be given a single customer, and a colleague only by who manages them.
+  // Only a manager can create a single customer for a colleague, and nobody can for a team or group.
   if (owner.type === 'self' || (owner.type === 'user' && isManager)) return 'make';
   return isNewName && row === branches.find(isNew) ? 'import' : 'refuse';
 }
@@ -139,31 +150,33 @@ async function send(
   return { imported, updated, skipped, failed, added: new Set<unknown>([...together, ...apart]) };
 }
 
-/** Brings the new customers of a list to the backend. */
+/** Imports the new customers of a list into the backend. */
 export async function importList(given: readonly unknown[], owner: ImportOwner, kind: ListKind) {
   const compared = await compare(given, owner);
   const { rows, present, isOwn, isManager } = compared;
-  // Two colleagues may be given the same list. An export tells of customers who are there already, whoever has them; with few
-  // columns left it looks like any list, and would give managers all customers of their people once more.
+  // Two colleagues may each import the same list, so only the new owner's customers count as known. An export
+  // refers to existing customers, whoever has them. With few columns left it looks like any list, so a
+  // manager's own imports are compared with all customers: otherwise they would duplicate those of the team.
   const isOfAll = kind === 'export' || (owner.type === 'self' && isManager);
   const isTheirs = isOfAll ? isSought(owner) : isOwn;
   const { known } = knownAmong(rows, present.filter(isTheirs), kind, await readListedLines());
   const isNew = (row: Fields) => !known.has(row);
   const wayOf = (row: Fields): Way => {
     if (!isNew(row)) return 'leave';
-    // The backend refuses it, too, but by its place among those that it was sent, not in the file.
+    // The backend would refuse it too, but report its position among the rows that were sent, not in the file.
     return nameOf(row) ? wayOfNew(compared, row, isNew) : 'refuse';
   };
   try {
     const sent = await send(compared, wayOf, 'skip', newcomerMaker(present));
     return { ...sent, differing: differingLines(known.values()) };
   } finally {
-    // Also when the answer is lost: the customers may be there. Nobody waits for it, since on a slow line they take long to come.
+    // Also when the answer was lost, since the customers may have been created. Not awaited, because loading
+    // the customers takes long on a slow connection.
     void rememberLines(rows, kind, isTheirs);
   }
 }
 
-/** Brings the customers of a backup there, which may also change those that are there already. */
+/** Imports the customers of a backup into the backend. Depending on `mode`, this also changes existing ones. */
 export async function importBackup(given: readonly unknown[], owner: ImportOwner, mode: Mode) {
   const compared = await compare(given, owner);
   const { rows, rowsByName, present, isOwn, ownByName } = compared;
@@ -174,16 +187,17 @@ export async function importBackup(given: readonly unknown[], owner: ImportOwner
     return others.length === 0 ? namesake : undefined;
   };
   const customerOf = (row: Fields): Customer | undefined => {
-    // Out of a backup of the offline edition they have other ids here, and all but the name may have changed since.
+    // In a backup of the offline edition, customers have other ids, and everything but the name may have
+    // changed since.
     const isOnlyRow = rowsByName.get(nameOf(row))!.length === 1;
     const namesake = isOnlyRow ? onlyOneCalled(nameOf(row)) : undefined;
     return byOrigin.get(originOf(row)) ?? known.get(row)?.customer ?? namesake;
   };
   const wayOf = (row: Fields): Way => {
     const there = customerOf(row);
-    // All of the owner's are deleted first, but nobody else's.
+    // The backend first deletes all customers of the new owner, but nobody else's.
     if (mode === 'overwrite') return there && !isOwn(there) ? 'leave' : 'import';
-    // A colleague's customer, or one renamed since the backup, would be made anew.
+    // The import would duplicate a colleague's customer, or one that was renamed since the backup.
     if (there) return mode !== 'skip' && there === onlyOneCalled(nameOf(row)) ? 'import' : 'leave';
     return nameOf(row) ? wayOfNew(compared, row, (one) => !customerOf(one)) : 'import';
   };

@@ -4,9 +4,9 @@ import type { Customer } from '@/records/base/types';
 import { dropCustomersCopy, writeLocalCustomersRaw } from './onPhone/storedList';
 
 /**
- * Customers, for every screen and in both editions: on the phone offline, on the backend in the network edition. There
- * drafts stay on the phone, and what finds no network waits in a queue and counts as saved. The files beside this one serve
- * both; `onPhone` and `onBackend` do the work of each, by the rules in `visitRules` and `lists`.
+ * Customers, for all screens and both editions: offline they are stored on the phone, in the network edition on
+ * the backend. There, drafts stay on the phone, and changes made without network wait in a queue and count as
+ * saved. `onPhone` and `onBackend` do the work of each edition, by the rules in `visitRules` and `lists`.
  */
 export * from './customerPick';
 export { importBackup, importList, rememberLines } from './importing';
@@ -81,7 +81,10 @@ export * from './visitRules/visitFigures';
 export { laterTime, visitDateOf, visitMoment } from './visitRules/visitTime';
 export * from './visitRules/visitView';
 
-/** For restores and merges of whole backups. Whoever changes single customers does it by id. */
+/**
+ * Replaces the whole list, for restoring and merging backups. To change single customers, use the functions
+ * that take an id.
+ */
 export const saveLocalCustomers = (list: readonly Customer[]): Promise<void> => writeLocalCustomersRaw(list);
 
 export function clearCustomersCache(): void {

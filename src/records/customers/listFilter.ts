@@ -12,10 +12,10 @@ const SAVED = [
   'customEndDate',
 ] as const;
 
-/** The empty text is no narrowing. */
+/** An empty value doesn't filter anything. */
 type Narrowing = Record<(typeof SAVED)[number], string>;
 
-/** The list's filter as the customer map reads it, too. */
+/** The filter of the customer list as stored. The customer map reads it, too. */
 export type CustomerListFilter = Narrowing & {
   creator: string | null;
   /** ISO time. */
@@ -27,7 +27,7 @@ const savedFilter = jsonRecord<Partial<CustomerListFilter>>('filter_global', { u
 const isKept = (stored: Fields, next: Fields) =>
   Object.entries(next).every(([field, value]) => stored[field] === value);
 
-/** Stored when something in it has changed. */
+/** Stores the filter if it has changed. */
 export async function saveFilter(filter: Narrowing, creator: string | null): Promise<void> {
   const next = { ...Object.fromEntries(SAVED.map((field) => [field, filter[field]])), creator };
   try {
@@ -43,14 +43,14 @@ export async function dropSavedKeyword(): Promise<void> {
   await savedFilter.change((stored) => (stored.keyword ? { ...stored, keyword: '' } : stored));
 }
 
-/** Only what narrows: an empty value clears nothing that is chosen on the screen. */
+/** Reads the stored filter without its empty values, which would clear what is selected on the screen. */
 export async function readSavedFilter(): Promise<Partial<Narrowing>> {
-  // The map may be opened while the list still stores what was just chosen.
+  // `change` waits for writes in progress: the map may be opened while the list is still storing the filter.
   const stored = await savedFilter.change((present) => present).catch(() => ({}) as Fields);
   return givenTexts(Object.fromEntries(SAVED.map((field) => [field, stored[field]])));
 }
 
-/** The values that say something, trimmed. */
+/** Returns the non-empty values, trimmed. */
 export function givenTexts(values: Fields): Record<string, string> {
   return Object.fromEntries(
     Object.entries(values)

@@ -19,7 +19,7 @@ beforeEach(async () => {
 const add = async (shopSignName: string): Promise<string> =>
   (await colleague.post(CUSTOMERS, { shopSignName, contactName: '艾力' })).data.id;
 
-it('knows a customer while its change waits, also after a restart', async () => {
+it('shows a customer with its pending change while offline, even after a restart', async () => {
   const id = await add('戈壁旅馆');
   await readCustomer(id);
   company.faults.refuse(/./);
@@ -33,7 +33,7 @@ it('knows a customer while its change waits, also after a restart', async () => 
   expect(await restarted.getLocalCustomers()).toMatchObject([held]);
 });
 
-it('has what has arrived while a picture still waits, also after a restart', async () => {
+it('shows uploaded changes after a restart while a picture is still pending', async () => {
   const id = await add('胡杨旅馆');
   await readCustomer(id);
   company.faults.refuse('POST /api/v1/customer-files');
@@ -49,7 +49,7 @@ it('has what has arrived while a picture still waits, also after a restart', asy
   });
 });
 
-it('forgets a customer that the backend itself does not know any more', async () => {
+it("forgets a cached customer only when the backend confirms that it's gone", async () => {
   const id = await add('绿洲旅馆');
   await getLocalCustomers();
   company.faults.answer(`GET ${CUSTOMERS}/${id}`, 404, '<html>Not Found</html>', 1);

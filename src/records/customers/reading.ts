@@ -30,7 +30,7 @@ async function listOnPhone(): Promise<Customer[]> {
   }
 }
 
-/** A completed draft is shown as the customer that it has become. */
+/** Reads the drafts. Completed ones are left out, because they are shown as the customers they have become. */
 async function drafts(wanted: Wanted): Promise<Customer[]> {
   const completed = new Set((await pendingCustomers.list()).map(({ draft }) => draft));
   return customersAmong(await listOnPhone(), wanted).filter(
@@ -39,15 +39,18 @@ async function drafts(wanted: Wanted): Promise<Customer[]> {
   );
 }
 
-/** Customers who were changed without signal are there after a restart, too: their saves hold them. */
+/**
+ * Returns the customers with unsent changes, as stored along with these. They are available even after a
+ * restart without signal.
+ */
 const keptWithChanges = async (): Promise<Customer[]> =>
   (await pendingCustomers.list(({ parts }) => !parts.some(({ kind }) => kind === CREATE_PART))).flatMap(
     ({ id, view }) => (view ? { ...view, id: presentId(id) } : []),
   );
 
 /**
- * What is known of the backend's customers; null when nothing is, and the phone has none of its own. Nobody `counts` a
- * part of them.
+ * Returns the backend's customers as far as they are known, or null if none are and the phone has none of its
+ * own either. With `counts`, only a complete list will do.
  */
 async function heldCustomers(
   filters: NetCustomerFilters | undefined,
@@ -65,7 +68,10 @@ async function heldCustomers(
   return answered || held.length > 0 || (await hasOwn()) ? held : null;
 }
 
-/** The whole list, with what only the phone has and knows. `before` is what waited when the backend was asked. */
+/**
+ * Adds drafts and unsent changes to the backend's customers. `before` is the queue at the time the backend was
+ * asked.
+ */
 async function listed(
   answered: readonly Customer[],
   before: readonly Save[],
@@ -77,17 +83,20 @@ async function listed(
 }
 
 /**
- * For screens. Offline the filters are not used; in the network edition drafts and what waits to be made are shown
- * whatever the filters say. `isWhole` is false while the backend has not answered: then its customers are all that it has
- * answered before, with what the user has changed since; `isOwn` when it has not answered any, as after a start. Fails
- * when there is nothing to show. Who `waits` gets the answer, however long it takes, as does who `counts` customers
- * unless told otherwise. Customers of the backend come without `last_visit_at`: that is known from their visits alone.
+ * Reads the customer list for a screen. Filters only apply in the network edition, and there not to drafts and
+ * customers that are still to be created on the backend.
+ *
+ * `isWhole` is false while the backend hasn't answered: the list then has the cached customers with the user's
+ * changes. `isOwn` is true if none are cached, as after a start. Fails if there is nothing to show. With
+ * `waits`, waits for the answer however long it takes; that is the default with `counts`.
+ *
+ * The backend's customers have no `last_visit_at`, which is known only from their visits.
  */
 export async function readCustomerList(
   filters?: NetCustomerFilters,
   { counts = false, waits = counts, ...wanted }: Wanted & { counts?: boolean; waits?: boolean } = {},
 ): Promise<{ customers: Customer[]; isWhole: boolean; isOwn?: boolean }> {
-  // A phone whose storage fails does not even tell its edition: its list is then empty.
+  // If the storage fails, not even the edition can be read. The list is empty then.
   if ((await getAppModeOr('offline')) === 'offline')
     return { customers: customersAmong(await listOnPhone(), wanted), isWhole: true };
   const before = await pendingCustomers.list();
@@ -101,11 +110,14 @@ export async function readCustomerList(
   return { customers: await listed(value, before, wanted), isWhole: isAnswered, isOwn };
 }
 
-/** Callers may change the records they get; nothing is stored by that. */
+/** Reads the customers for display. Callers may modify the records; that doesn't change what is stored. */
 export const getLocalCustomers = async (filters?: NetCustomerFilters): Promise<Customer[]> =>
   (await readCustomerList(filters)).customers;
 
-/** For whoever must not take a part for the whole: fails where the phone or the backend cannot be read. */
+/**
+ * Reads the complete list, for callers that must not mistake a part for the whole. Fails if the phone's storage
+ * or the backend can't be read.
+ */
 export async function readAllCustomers(wanted: Wanted = {}): Promise<Customer[]> {
   if ((await getAppMode()) === 'offline') return customersAmong(await readLocalCustomersCopy(), wanted);
   const before = await pendingCustomers.list();
@@ -115,7 +127,7 @@ export async function readAllCustomers(wanted: Wanted = {}): Promise<Customer[]>
   return listed(answered, before, wanted);
 }
 
-/** Customers with the keyword in a name or the address, whatever its case, or in the telephone number as typed. */
+/** Finds customers by name or address, ignoring case, or by telephone number as typed. */
 export async function searchLocalCustomers(keyword: string): Promise<Customer[]> {
   const wanted = keyword.toLowerCase();
   return (await getLocalCustomers()).filter(
@@ -129,9 +141,10 @@ const findOnPhone = async (id: string): Promise<Customer | null> =>
   (await listOnPhone()).find((customer) => customer.id === id) ?? null;
 
 /**
- * `isReached` is false while the backend has not answered: then the customer is as it was answered before, with what the
- * user has changed since, or null when nothing is known of it. Null with `isReached` means that there is no such
- * customer. `map` asks for one that only the map may show. Who changes a customer by what is read `waits` for the answer.
+ * Reads one customer. `isReached` is false while the backend hasn't answered: the customer is then the cached
+ * one with the user's changes, or null if it is unknown. Null with `isReached` means that there is no such
+ * customer. `map` also finds customers that only the map may show. Set `waits` to wait for the answer if a
+ * change depends on it.
  */
 export async function readCustomer(
   id: string,
@@ -161,15 +174,15 @@ export async function readCustomer(
   return { customer, isReached: isAnswered };
 }
 
-/** Null also when nothing is known of it. */
+/** Returns null if there is no such customer, or if it is unknown while the backend doesn't answer. */
 export const getLocalCustomer = async (id: string, sight?: { map?: string }): Promise<Customer | null> =>
   (await readCustomer(id, sight)).customer;
 
 export const getLocalCustomerById = (id: string): Promise<Customer | null> => getLocalCustomer(id);
 
 /**
- * True only when there surely is no such customer: fails where the phone or the backend cannot tell. `map` also finds
- * one that only the map may show.
+ * Returns true only if there is certainly no such customer. Fails if the phone's storage or the backend can't
+ * be read. `map` also finds customers that only the map may show.
  */
 export async function isCustomerGone(id: string, sight: { map?: string } = {}): Promise<boolean> {
   const isMissing = (customers: readonly Customer[]) => !customers.some((customer) => customer.id === id);

@@ -4,8 +4,8 @@ import type { Customer } from '@/records/base/types';
 import * as stored from './reading';
 
 /**
- * Customers as people see them: a value that this phone cannot open is empty. Forms, merges and backups write back what
- * they have read; they take `storedCustomers`, which leaves such a value as it is.
+ * Reads customers for display: values that can't be decrypted are empty. Forms, merges and backups write back
+ * what they have read, so they use `storedCustomers`, which keeps the encrypted values.
  */
 const withEach =
   <Asked extends unknown[]>(read: (...asked: Asked) => Promise<Customer[]>) =>

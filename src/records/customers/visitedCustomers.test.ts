@@ -18,7 +18,7 @@ beforeEach(async () => {
 const onSite = { visitType: '实地拜访', visitDate: '2026-03-05', content: '见到经理' };
 const call = { visitType: '电话拜访', visitDate: '2026-03-01', content: '报价' };
 
-/** How often the list of customers is written from now on; `fails` tells which of the writes fail. */
+/** Counts writes of the customer list from now on. `fails` decides which of them fail. */
 function watchWrites(fails: (count: number) => boolean = () => false) {
   const writes = { count: 0 };
   keyValueFaults.fail = (operation, key) =>
@@ -26,7 +26,7 @@ function watchWrites(fails: (count: number) => boolean = () => false) {
   return writes;
 }
 
-it('a customer and its visits cost one write of the list', async () => {
+it('saves a customer and its visits with a single write of the customer list', async () => {
   const writes = watchWrites();
   const made = await saveVisitedCustomer(null, { shop_sign_name: '甲' }, [onSite]);
   const { id } = made!.customer;
@@ -60,7 +60,7 @@ it('a customer and its visits cost one write of the list', async () => {
   ]);
 });
 
-it('a customer stays without the visit that could not be stored', async () => {
+it("keeps a new customer when one of its visits can't be saved", async () => {
   let rows = 0;
   sqliteFaults.fail = (sql) => sql.startsWith('INSERT') && ++rows === 2;
   const saved = await saveVisitedCustomer(null, { shop_sign_name: '甲' }, [call, onSite]);
@@ -77,7 +77,7 @@ it('a customer stays without the visit that could not be stored', async () => {
   expect(await getLocalVisits(customer!.id)).toHaveLength(1);
 });
 
-it('nothing is stored of a customer that cannot be written or is not there', async () => {
+it("stores no visit for a customer that can't be saved or doesn't exist", async () => {
   watchWrites(() => true);
   await expect(saveVisitedCustomer(null, { shop_sign_name: '甲' }, [onSite])).rejects.toThrow();
   keyValueFaults.fail = null;
@@ -88,7 +88,7 @@ it('nothing is stored of a customer that cannot be written or is not there', asy
   expect([await readLocalCustomersRaw(), await getAllLocalVisits()]).toEqual([[], []]);
 });
 
-it('a visit that cannot be stored leaves its customer as it was', async () => {
+it("leaves the customer unchanged when its visit can't be saved", async () => {
   const customer = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
   sqliteFaults.fail = (sql) => sql.startsWith('INSERT');
   await expect(
@@ -103,7 +103,7 @@ it('a visit that cannot be stored leaves its customer as it was', async () => {
   expect(await getLocalVisits(customer.id)).toEqual([]);
 });
 
-it('taking a failed visit back leaves what was changed meanwhile', async () => {
+it('undoing a failed visit keeps changes made to the customer meanwhile', async () => {
   const { id } = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
   sqliteFaults.fail = (sql) => sql.startsWith('INSERT');
   let meanwhile: Promise<unknown> | undefined;

@@ -27,28 +27,29 @@ import { isMadeUp, madeUpFor } from './visitRules/madeUp';
 import { dropDraft, patchCustomerFields, saveInNetwork, withFollowing } from './writing';
 
 /**
- * Customers that are saved together with visits, files and marks: in the network edition as one save, which waits whole
- * for the backend. On the phone each write of the customer list costs as much as the list is long: here one serves all.
+ * The result of saving a customer together with visits, files and marks. In the network edition these are one
+ * save, which waits for the backend as a whole. On the phone they share one write of the customer list, because
+ * each write takes longer the longer the list is.
  */
 export interface SavedWith {
-  /** Not all of it has reached the backend; it is on the phone and follows by itself. */
+  /** Part of the save hasn't reached the backend yet. It is stored on the phone and sent automatically. */
   isWaiting: boolean;
-  /** Files, photos and marks that could not be saved beside the customer and its visits. */
+  /** Files, photos and marks that couldn't be saved along with the customer and its visits. */
   failures: readonly PartFailure[];
 }
 
 interface VisitedCustomer extends SavedWith {
   customer: Customer;
-  /** For each visit its id, or why it could not be stored. */
+  /** For each visit its id, or the reason why it couldn't be stored. */
   visits: PromiseSettledResult<string>[];
 }
 
 type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts' | 'doubts' | 'isCorrection'>;
 
 /**
- * Adds a customer, or changes the one with the id, and then adds the visits. Fails when the customer could not be
- * stored, and then no visit is; null when there is no such customer, or the user has taken a new one back. It stays when
- * a visit fails.
+ * Creates a customer, or changes the one with this id, and then adds the visits. If the customer can't be
+ * stored, this fails and no visit is stored either. If a visit can't be stored, the customer stays. Returns
+ * null if there is no such customer, or if the user has decided against a new one.
  */
 export async function saveVisitedCustomer(
   id: string | null,
@@ -63,7 +64,7 @@ export async function saveVisitedCustomer(
     if (!saved) return null;
     const parts = original ? await withFollowing(id!, saved.customer, options.parts) : options.parts;
     const done = await doOnPhone(saved.customer.id, parts);
-    // Not before: an app that ends meanwhile would lose the draft's files.
+    // Last, because the draft's files would be lost if the app ended before they are saved.
     if (original) await dropDraft(id!, saved.customer);
     return { ...saved, ...done };
   }
@@ -88,22 +89,28 @@ async function sendWithVisits(order: CustomerOrder): Promise<SentOrder> {
   const visits = (order.visits ?? []).map((visit) => ({ ...visit, id: visit.id || newVisitId() }));
   const replaced = order.id === null || visits.length === 0 ? [] : await madeUpParts(order.id, visits);
   const sent = await saveInNetwork({ ...order, visits, parts: [...(order.parts ?? []), ...replaced] });
-  // The customer list holds all visits for some seconds, without the one that was just noted.
+  // The cached list of all visits doesn't have the new one.
   if (order.isVisitFirst || visits.length > 0) invalidateVisitsCache();
   return sent;
 }
 
-/** A visit that a photo has made up stays until the noted one has arrived: that may be refused. */
+/**
+ * Creates the parts that replace visits which the app has added for photos. Such a visit stays until the user's
+ * own one has arrived, since the backend may refuse that.
+ */
 async function madeUpParts(customerId: string, visits: readonly VisitFields[]): Promise<Part[]> {
   const places = madeUpFor(await readVisitsAtHand(customerId), visits, await presentAccount());
   return visits.flatMap((visit, index) => (places[index] ? madeUpPart(places[index], visit) : []));
 }
 
-/** The customer that a draft changes. */
+/** Returns the id of the existing customer that a draft belongs to; null for anything else. */
 const originalOf = async (id: string): Promise<string | null> =>
   (await readLocalCustomersRaw()).find((customer) => customer.id === id)?.draft_of || null;
 
-/** Asks about doubles. Answers the record's note of that; null when the user does not want the customer after all. */
+/**
+ * Asks the user about possible duplicates. Returns the fields that record the answer, or null if the user
+ * decides against the new customer.
+ */
 async function settleOnPhone(doubts: CustomerOrder['doubts'] = []): Promise<CustomerFields | null> {
   let isAsked = false;
   for (const doubt of doubts) {
@@ -114,7 +121,7 @@ async function settleOnPhone(doubts: CustomerOrder['doubts'] = []): Promise<Cust
   return isAsked ? { acknowledgeDuplicate: true } : {};
 }
 
-/** Offline nothing waits: each part is done at once, and one that fails stops no other. */
+/** Runs the parts at once, as there is no queue offline. If one fails, the others still run. */
 async function doOnPhone(customerId: string, parts: readonly Part[] = []): Promise<SavedWith> {
   const failures: PartFailure[] = [];
   for (const part of parts) {
@@ -133,10 +140,16 @@ async function settleInOrder<Item>(items: readonly Item[], work: (item: Item) =>
   return results;
 }
 
-/** By the id that a new visit brings: a further press of its form changes what the first one has stored. */
+/**
+ * Ids of stored visits by the id that their form gave them. Saving the same form again then changes the stored
+ * visit.
+ */
 const placeOf = new Map<unknown, string>();
 
-/** On the phone a visit replaces the one with its id. Of those that are stored only the number of pictures is known. */
+/**
+ * Gives each visit the id of the stored one that it replaces, if there is one. Stored visits are read without
+ * their pictures, of which only the number is needed.
+ */
 async function inTheirPlaces(
   visits: readonly VisitFields[],
   stored: readonly Visit[],
@@ -166,9 +179,10 @@ function saveOnPhone(
   const id = made?.id ?? givenId!;
   return inVisitTurn(id, async () => {
     const now = Date.now();
-    // A customer whose visits cannot be read is saved all the same, and counts as before.
+    // If its visits can't be read, the customer is saved anyway and keeps its counts.
     const earlier = made ? [] : await storedVisits(id).catch(() => null);
-    // Lists put the latest first: visits of one press would stand there in any order.
+    // Lists are sorted by time. Visits that are saved together would have no fixed order without different
+    // times.
     const placed = await inTheirPlaces(visits, earlier ?? []).catch(() => visits);
     const entries = placed.map((visit, index) => entryOf(id, visit, new Date(now + index).toISOString()));
     const after = (customer: Customer, added: readonly Visit[]) =>
@@ -179,8 +193,8 @@ function saveOnPhone(
       const before = list.find((customer) => customer.id === id);
       if (!before) return list;
       const changed = patched(before, fields);
-      // The first visit of a new customer settles the day that was only suggested. Agreed on as late as now, when the draft
-      // is finished, that day would be overdue at once.
+      // When a draft is completed, its suggested follow-up date counts as set long ago, so that the first visit
+      // settles it. If it counted as set now, the follow-up would be overdue at once.
       const customer = fields.isDraft === false ? withValueTime(changed, 'follow_up_date', 0) : changed;
       saved.customer = customer;
       return list.map((other) => (other === before ? after(customer, entries) : other));
@@ -196,7 +210,7 @@ function saveOnPhone(
   });
 }
 
-/** After a visit that could not be stored, although the customer counts it already. */
+/** Corrects a customer's counts if they include a visit that couldn't be stored. */
 async function countAgain({ id, onsite_visit_count, phone_visit_count, last_visit_at }: Customer) {
   const counted = { onsite_visit_count, phone_visit_count, last_visit_at };
   await changeCustomer(id, (customer) => ({ ...customer, ...counted })).catch((error: unknown) =>
@@ -208,15 +222,15 @@ interface VisitOfCustomer {
   customerId: string;
   /** The visit that is changed; null for a new one. */
   visitId: string | null;
-  /** Of a new visit all fields, else what is to change. */
+  /** All fields of a new visit, otherwise only the changes. */
   visit: VisitFields;
-  /** Fields that the customer takes over from it. */
+  /** Fields of the customer that change with the visit. */
   changes: CustomerFields;
 }
 
 /**
- * Saves a visit with what its customer takes over from it. Null when the visit to change is gone. On the phone a new
- * visit and its customer's changes are both stored, or neither.
+ * Saves a visit and the changes of its customer that come with it. Returns null if the visit to change no
+ * longer exists. On the phone, a new visit and its customer's changes are stored together or not at all.
  */
 export async function saveVisit(
   { customerId, visitId, visit, changes }: VisitOfCustomer,

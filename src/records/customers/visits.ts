@@ -41,8 +41,8 @@ export {
 export { readVisitImagesIn, removeAllVisitLists } from './onPhone/visitStores';
 
 /**
- * One customer's visits, for screens. Fails when there is nothing to show and they cannot be read. On the phone only the
- * visit `pictured` comes with its pictures: all of them may be more than the memory.
+ * Reads one customer's visits for a screen. Fails if they can't be read and none are cached. On the phone only
+ * the visit `pictured` comes with its pictures, because all of them may not fit into memory.
  */
 export const readShownVisits = async (customerId: string, pictured?: string): Promise<ShownVisits> => {
   if ((await getAppMode()) === 'network')
@@ -53,7 +53,10 @@ export const readShownVisits = async (customerId: string, pictured?: string): Pr
   return { visits: visits.map((visit) => (whole && isPictured(visit) ? whole : visit)), isWhole: true };
 };
 
-/** The same for a form or page that can do without visits. Offline an unreadable list is an error. */
+/**
+ * Reads one customer's visits for a form or page that also works without them. Offline, an unreadable list is
+ * an error.
+ */
 export async function getLocalVisits(customerId: string, { withImages = true } = {}): Promise<Visit[]> {
   if ((await getAppMode()) === 'network')
     return (await readShownVisitsOnBackend(customerId, { mayBeMissing: true })).visits;
@@ -61,11 +64,14 @@ export async function getLocalVisits(customerId: string, { withImages = true } =
   return withImages ? addImages(visits) : visits;
 }
 
-/** One customer's visits, strictly: what cannot be read is an error in either edition. On the phone without pictures. */
+/**
+ * Reads one customer's visits, and fails in either edition if that isn't possible. On the phone they come
+ * without pictures.
+ */
 export const readCustomerVisits = async (customerId: string): Promise<Visit[]> =>
   (await getAppMode()) === 'offline' ? readVisitList(customerId) : readVisitsOnBackend(customerId);
 
-/** Answers the new visit's id. */
+/** Adds a visit and returns its id. */
 export const addLocalVisit = async (customerId: string, visit: VisitFields): Promise<string> =>
   (await getAppMode()) === 'offline'
     ? addVisitOnPhone(customerId, visit)
@@ -82,19 +88,22 @@ export const deleteLocalVisit = async (customerId: string, visitId: string): Pro
     ? deleteVisitOnPhone(customerId, visitId)
     : deleteVisitOnBackend(visitId);
 
-/** Hands all visits of one customer to another, for merges. Fails when some could not be moved. */
+/** Moves all visits of one customer to another, for merges. Fails if some couldn't be moved. */
 export const moveLocalVisits = async (fromId: string, toId: string): Promise<void> =>
   (await getAppMode()) === 'offline' ? moveVisitsOnPhone(fromId, toId) : moveVisitsOnBackend(fromId, toId);
 
-/** All visits of all customers, strictly: what cannot be read is an error. For backups and merges. */
+/** Reads all visits of all customers, for backups and merges. Fails if they can't be read. */
 export const readLocalVisits = async (): Promise<Visit[]> =>
   (await getAppMode()) === 'offline' ? readVisitRows({ withImages: true }) : readAllVisitsOnBackend();
 
-/** The same for a backup: those of the phone with where they took place. */
+/** Like `readLocalVisits`, for backups: visits on the phone come with their locations. */
 export const readVisitsWithPlaces = async (): Promise<Visit[]> =>
   (await getAppMode()) === 'offline' ? readVisitsOnPhone() : readLocalVisits();
 
-/** The same for an export, which writes visits one by one through `withMarkedPictures`: only then are pictures read. */
+/**
+ * Like `readVisitsWithPlaces`, for exports: pictures are replaced by marks, and only read when
+ * `withMarkedPictures` writes the visit.
+ */
 export const readVisitsWithMarks = async (): Promise<Visit[]> =>
   (await getAppMode()) === 'offline' ? readMarkedVisitsOnPhone() : readLocalVisits();
 
@@ -111,14 +120,14 @@ const visitsInShort = (isOnPhone: boolean) =>
     isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend(),
   );
 
-/** As `getAllLocalVisitsCached`, strictly: what cannot be read is an error. */
+/** Like `getAllLocalVisitsCached`, but fails if the visits can't be read. */
 export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
   visitsInShort((await getAppMode()) === 'offline');
 
 export interface AllVisits extends ShownVisits {
-  /** Whether all visits of a customer are among them. */
+  /** Tells whether `visits` has all visits of a customer. */
   areKnownOf: (customerId: string) => boolean;
-  /** The answer, while it is still awaited. */
+  /** The pending answer, while the request is in flight. */
   rest?: Promise<unknown>;
 }
 
@@ -126,8 +135,9 @@ const ofEverybody = () => true;
 const ofNobody = () => false;
 
 /**
- * All visits for lists, up to 20 s old and offline without `images`. While the backend has not answered them all, those
- * that it has answered so far or before, and those that wait for it: then `isWhole` is false.
+ * Reads all visits for lists. They are up to 20 seconds old and, offline, have no `images`. `isWhole` is false
+ * while the backend hasn't sent all of them: the result then has the visits known so far and those not yet
+ * sent.
  */
 export async function readVisitsInShort(): Promise<AllVisits> {
   if ((await getAppModeOr('offline')) === 'offline') {
@@ -141,12 +151,12 @@ export async function readVisitsInShort(): Promise<AllVisits> {
   return { ...value, visits: [...value.visits], isWhole, rest };
 }
 
-/** The same for screens that do not tell whether they are all. */
+/** Reads all visits for screens that don't show whether they are complete. */
 export const getAllLocalVisitsCached = async (): Promise<Visit[]> => (await readVisitsInShort()).visits;
 
-/** By visit id, the number of pictures that `getAllLocalVisitsCached` has left out. */
+/** Returns the number of pictures by visit id. `getAllLocalVisitsCached` leaves the pictures out. */
 export const countVisitImages = async (ids: readonly string[]): Promise<ReadonlyMap<string, number>> =>
   (await getAppMode()) === 'offline' ? countRowImages(ids) : new Map();
 
-/** Replaces the whole table of the phone, in either edition; customers' own lists stay. */
+/** Replaces the phone's whole visit table, in either edition. The customers' own lists stay. */
 export const saveLocalVisits = (visits: readonly Visit[]): Promise<void> => replaceVisitsOnPhone(visits);

@@ -25,7 +25,7 @@ export const addLocalCustomer = async (customer: CustomerFields): Promise<Custom
     ? (await addOnPhone([customer]))[0]!
     : (await placeOrder({ id: null, fields: customer })).customer;
 
-/** Many at once, for imports: one write. Those before the first that is refused are added. */
+/** Adds many customers in one write, for imports. If one is refused, those before it are added nevertheless. */
 export async function addLocalCustomers(customers: readonly CustomerFields[]): Promise<Customer[]> {
   if ((await getAppMode()) === 'offline') return addOnPhone(customers);
   const sent = await placeOrders(customers.map((fields) => ({ id: null, fields })));
@@ -35,8 +35,8 @@ export async function addLocalCustomers(customers: readonly CustomerFields[]): P
 }
 
 /**
- * Changes only what the changes name; null and empty text clear a field. Offline an unknown id gives null. In the
- * network edition the answer has the backend's id, also where a draft has been completed by this.
+ * Changes only the given fields; null and empty text clear a field. Offline, returns null for an unknown id. In
+ * the network edition, the returned customer has the backend's id, even if this has completed a draft.
  */
 export async function updateLocalCustomer(id: string, changes: CustomerFields): Promise<Customer | null> {
   if ((await getAppMode()) === 'offline')
@@ -45,8 +45,8 @@ export async function updateLocalCustomer(id: string, changes: CustomerFields): 
 }
 
 /**
- * Changes some fields of a customer and answers it; nothing when there is none. A draft of the network edition stays
- * one: an update would complete it.
+ * Changes some fields of a customer and returns it, or nothing if there is none. In the network edition a draft
+ * stays a draft, while `updateLocalCustomer` would complete it.
  */
 export async function patchCustomerFields(
   id: string,
@@ -58,8 +58,8 @@ export async function patchCustomerFields(
 }
 
 /**
- * Where the address lies, as it was found: stored at once or not at all, since the customer may have another address by
- * the time that a waiting save arrives.
+ * Stores the position that was found for a customer's address, at once or not at all: by the time a waiting
+ * save is sent, the customer may have another address.
  */
 export async function placeLocalCustomer(
   given: string,
@@ -71,7 +71,10 @@ export async function placeLocalCustomer(
   else if (!isUnsentId(id)) await changeAtOnce(id, position);
 }
 
-/** Saves a customer by any of his ids: a draft is completed, and a refused new customer takes the changes in. */
+/**
+ * Saves a customer by any of its ids. A draft is completed. A new customer that the backend has refused is sent
+ * again with the changes.
+ */
 export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
   await recordIdsRead();
   const id = order.id && presentId(order.id);
@@ -83,11 +86,11 @@ export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
   return placeOrder({ ...order, id });
 }
 
-/** A store whose records name a draft, which has another id once it is completed. */
+/** A store whose records refer to a draft. When the draft is completed, the customer gets another id. */
 interface DraftFollower {
-  /** They go with the save that completes it. */
+  /** Returns the parts to send along with the save that completes the draft. */
   partsFor(draftId: string, customer: CustomerFields): Promise<Part[]>;
-  /** What is left to do once the save is stored: nobody waits for it, and a failure undoes nothing. */
+  /** Does the remaining work once the save is stored. Nothing waits for it, and a failure undoes nothing. */
   follow(draftId: string, customer: Customer): Promise<void>;
 }
 
@@ -95,7 +98,10 @@ const draftFollowers: DraftFollower[] = [];
 
 export const onDraftCompleted = (follower: DraftFollower): void => void draftFollowers.push(follower);
 
-/** They go before the form's `own` parts, which may take out a bill that was added to the draft. */
+/**
+ * Collects the parts of the draft's followers. They come before the form's `own` parts, which may remove a bill
+ * that was added to the draft.
+ */
 export async function withFollowing(
   draftId: string,
   customer: CustomerFields,
@@ -114,20 +120,24 @@ export async function withFollowing(
 }
 
 /**
- * For an app that ends before the draft is removed: it would be completed a second time. It goes behind the files, as a
- * draft may hold nothing else: its form is still open when they are refused.
+ * Removes a draft with the save that completes it. Otherwise, if the app ends before `dropDraft` runs, the
+ * draft could be completed a second time. It is sent after the files, because a draft may contain nothing else,
+ * and its form stays open if they are refused.
  */
 const DRAFT_PART = 'completedDraft';
 
 registerPart(DRAFT_PART, { isFile: true, send: ({ part }) => removeDraft(part.key) });
 
-/** To who visits the draft of a new customer, which the backend doesn't know. */
+/** Shown to a user who adds a visit to the draft of a new customer, which the backend doesn't know. */
 export const NOT_VISITED_YET = '该客户还是暂存，请先填完并保存，再添加拜访';
 
-/** A draft of an existing customer changes that customer; any other becomes a new one. */
+/**
+ * Saves a draft. If it belongs to an existing customer, it changes that one; otherwise it becomes a new
+ * customer.
+ */
 async function completeDraft(order: CustomerOrder & { id: string }): Promise<SentOrder> {
   const { id, fields, isVisitFirst } = order;
-  // A customer would be made of what the visit tells alone, and the draft be gone.
+  // The customer would be created from the visit's data alone, and the draft would be lost.
   if (isVisitFirst) throw new Error(NOT_VISITED_YET);
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
   const own = [...(order.parts ?? []), { kind: DRAFT_PART, key: id, data: {} }];
@@ -146,7 +156,7 @@ const removeDraft = (id: string): Promise<void> =>
     (error: unknown) => console.error('[Draft] Failed to remove draft customer:', error),
   );
 
-/** Once the draft is the customer, or its changes are that customer's. */
+/** Removes a draft once its contents are saved in the customer. */
 export async function dropDraft(id: string, customer: Customer): Promise<void> {
   await removeDraft(id);
   for (const { follow } of draftFollowers)
@@ -154,14 +164,15 @@ export async function dropDraft(id: string, customer: Customer): Promise<void> {
 }
 
 /**
- * The record and its visits alone: screens delete through `records/removal`. Tells whether it was there. A refusal of the
- * backend is an error with its text.
+ * Deletes only the record and its visits; screens delete through `records/removal`. Returns whether it existed.
+ * If the backend refuses, this fails with its reason.
  */
 export async function deleteLocalCustomer(id: string): Promise<boolean> {
   if (isLocalOnlyId(id) || (await getAppMode()) === 'offline') return (await removeOnPhone([id])) > 0;
   if (await pendingCustomers.dropCreate(id)) {
     noteVisitsGoneWith([id]);
-    // A new customer whose answer was lost may be on the backend, where colleagues would call him.
+    // The deletion is sent at once: if the answer to the creation was lost, the customer may be on the backend,
+    // where a colleague could see and call it.
     void flushPendingCustomerOps();
     return true;
   }
@@ -172,7 +183,10 @@ export async function deleteLocalCustomer(id: string): Promise<boolean> {
   return true;
 }
 
-/** Their visits are gone, too. A change that still waits for them would be refused, and its user asked about it. */
+/**
+ * Removes cached visits and unsent changes of deleted customers. The backend would refuse such a change, and
+ * the user would be asked about it.
+ */
 async function forgetDeleted(ids: readonly string[]): Promise<void> {
   noteVisitsGoneWith(ids);
   const gone = new Set(ids);
@@ -180,8 +194,8 @@ async function forgetDeleted(ids: readonly string[]): Promise<void> {
 }
 
 /**
- * Answers how many were deleted; when the backend refused some, the call fails and says so. Either way `onGone` has
- * heard of those that are gone.
+ * Deletes several customers and returns how many were deleted. Fails with a message if the backend refuses
+ * some. In any case, `onGone` gets the ids of those that are deleted.
  */
 export async function batchDeleteLocalCustomers(
   ids: readonly string[],

@@ -48,9 +48,9 @@ afterEach(() => vi.useRealTimers());
 describe('on the phone', () => {
   beforeEach(() => setAppMode('offline'));
 
-  it('keeps all seven settings, and what they were in each month', async () => {
+  it('keeps all fuel settings and their values for each month', async () => {
     expect(await getFuelSettings()).toEqual(DEFAULT_FUEL_SETTINGS);
-    // 07:30 on the first in Shanghai is still the last month by UTC.
+    // 07:30 on the first in Shanghai is still the previous month in UTC.
     vi.useFakeTimers({ now: new Date(2026, 2, 1, 7, 30), toFake: ['Date'] });
     await updateFuelSettings({ highway_rate: 0, hybrid_consumption: 5 });
     expect(await getFuelSettings()).toEqual({
@@ -71,7 +71,7 @@ describe('on the phone', () => {
     expect(await getFuelSettingsForMonth('2026-01')).toMatchObject({ fuel_price: 8 });
   });
 
-  it('an edit is told with its old and new values, and only what has really changed', async () => {
+  it("records only real changes in a trip's history, with old and new values", async () => {
     const { id } = await addFuelRecord(
       trip({ vehicle_type: 'taxi' as 'fuel', toll_fee: 20, toll_photos: ['a.jpg'] }),
     );
@@ -111,7 +111,7 @@ describe('on the phone', () => {
     expect(await getAllChangeHistory()).toHaveLength(4);
   });
 
-  it('a deleted trip leaves a copy, which backups carry over', async () => {
+  it('keeps a copy of a deleted trip and restores such copies from a backup', async () => {
     const { id } = await addFuelRecord(trip({ toll_photos: ['a.jpg'] }));
     sqliteFaults.fail = (sql) => sql.startsWith('DELETE');
     await expect(deleteFuelRecord(id)).rejects.toThrow();
@@ -137,7 +137,7 @@ describe('on the phone', () => {
     expect(await getFuelRecords()).toEqual([]);
   });
 
-  it('a backup restores everything, or changes nothing; one torn history costs only itself', async () => {
+  it('restores trips completely or not at all, and survives one corrupt trip history', async () => {
     const record: FuelRecord = {
       ...trip({ vehicle_type: 'ev', business_trip: true, highway_mileage: 0 }),
       id: 'a',
@@ -165,7 +165,7 @@ describe('on the phone', () => {
     expect(await getFuelDrivers()).toMatchObject([{ id: '1', name: '王磊' }]);
   });
 
-  it('an old file gets its missing columns and keeps its rows', async () => {
+  it('adds missing columns to an old database and keeps its rows', async () => {
     vi.resetModules();
     const platform = await import('@/platform/sqlite/index.node');
     (await import('@/platform/keyValue/index.node')).storedEntries.set('app_mode', 'offline');
@@ -188,7 +188,7 @@ describe('on the phone', () => {
 describe('on the backend', () => {
   beforeEach(() => signInOnPhone(company, SALESMAN));
 
-  it('trips and drivers are made, changed and deleted', async () => {
+  it('creates, changes and deletes trips and drivers', async () => {
     const { id: driver_id } = await addFuelDriver('李娜');
     await updateFuelDriver(driver_id, '李娜娜');
     expect(await getFuelDrivers()).toContainEqual({
@@ -211,7 +211,7 @@ describe('on the backend', () => {
     expect(await find()).toBeUndefined();
   });
 
-  it('refusals say why, also that an administrator has to agree first', async () => {
+  it('reports why a request was refused or that an administrator must approve it', async () => {
     await expect(updateFuelSettings({ fuel_price: 8 })).rejects.toThrow('只有管理员可以修改油费设置');
     company.faults.answer('DELETE /api/v1/fuel-cost/records', 200, {
       code: 200,
@@ -223,7 +223,7 @@ describe('on the backend', () => {
     await expect(addFuelRecord(trip())).rejects.toThrow('添加油费记录失败（HTTP 500）');
   });
 
-  it('without network the phone answers for display, and nothing else', async () => {
+  it('shows settings and drivers from the phone when offline, but no trips', async () => {
     await setAppMode('offline');
     await updateFuelSettings({ fuel_price: 9 });
     await addFuelDriver('本机');

@@ -27,17 +27,20 @@ it.each([
     },
   ],
   ['很远', 'fuel', {}, { cost: 0 }],
-])('%s km with %s and %j', (mileage, vehicle, options, estimate) => {
-  expect(estimateFuelCost(mileage, vehicle, null, options)).toMatchObject(estimate);
-});
+])(
+  'estimates the cost of %s km with vehicle type %s and options %j',
+  (mileage, vehicle, options, estimate) => {
+    expect(estimateFuelCost(mileage, vehicle, null, options)).toMatchObject(estimate);
+  },
+);
 
-it('settings count as they are stored; without a number of people one pays', () => {
+it('uses a stored price of 0, and lets one person pay if no number is set', () => {
   expect(estimateFuelCost(100, 'fuel', { fuel_price: 0 }).cost).toBe(0);
   expect(estimateFuelCost(100, 'fuel', { split_count: 0 }).perPerson).toBe(60);
   expect(estimateFuelCost(100, 'fuel', { fuel_consumption: 10 }).perPerson).toBe(75);
 });
 
-it('trips add up, priced anew where they were saved without a cost', () => {
+it('adds up trips and estimates the cost of those saved without one', () => {
   const trip = { id: '1', record_date: '2026-03-05', driver_id: 'd' };
   const records = [
     { ...trip, vehicle_type: 'fuel', mileage: 100, fuel_cost: 55.5 },

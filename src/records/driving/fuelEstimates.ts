@@ -10,31 +10,31 @@ import {
 type Amount = number | string | null | undefined;
 
 export interface FuelEstimate {
-  /** Yuan, two decimals, as are the other two. */
+  /** All amounts are in yuan with two decimals. */
   cost: number;
   perPerson: number;
-  /** What the company pays for the highway. */
+  /** What the company pays for highway kilometres. */
   highwayReimburse: number;
-  /** How it was worked out, in one line. */
+  /** The calculation in one line. */
   desc: string;
 }
 
-/** 0 for what is no number. */
+/** Returns 0 for anything that isn't a number. */
 export const toNumber = (value: unknown): number => {
   const number = Number(value ?? 0);
   return Number.isFinite(number) ? number : 0;
 };
 
-/** Unlike the other settings, a missing number of people means one. */
+/** Unlike for the other settings, a missing value counts as one person, not as the default. */
 const personsOf = (settings: Partial<FuelSettings>): number => Math.max(1, toNumber(settings.split_count));
 
-/** Halves go upward. */
+/** Rounds halves up. */
 export const round = (value: number, decimals: number): number =>
   Math.round(value * 10 ** decimals) / 10 ** decimals;
 
 /**
- * What a trip costs, in figures alone: sums ask for thousands at once. Highway kilometres of a business trip are paid
- * by the company: they are neither priced nor shared.
+ * Returns the cost of a trip without any text, which keeps sums over thousands of trips fast. Highway
+ * kilometres of a business trip are paid by the company, so they are neither included in the cost nor shared.
  */
 export function priceTrip(
   mileage: Amount,
@@ -68,7 +68,7 @@ export function priceTrip(
   };
 }
 
-/** The same, shared out and explained. */
+/** Returns the cost of a trip with each person's share and an explanation. */
 export function estimateFuelCost(...trip: Parameters<typeof priceTrip>): FuelEstimate {
   const [, vehicleType] = trip;
   const { cost, highwayReimburse, road, highway, consumption, unit, price, highwayRate, persons } = priceTrip(
@@ -92,7 +92,7 @@ interface FuelSum {
   cost: number;
 }
 
-/** Several trips together; hybrids count with the fuel cars. */
+/** Totals of several trips. Hybrids count as fuel cars. */
 export interface FuelSummary extends FuelSum {
   perPerson: number;
   ev: FuelSum;
@@ -101,7 +101,7 @@ export interface FuelSummary extends FuelSum {
 
 const sum = (values: readonly number[]): number => values.reduce((total, value) => total + value, 0);
 
-/** A trip saved without its cost is priced anew. */
+/** Trips stored without a cost are priced with `settings`. */
 export function summarizeFuel(records: readonly FuelRecord[], settings: Partial<FuelSettings>): FuelSummary {
   const costOf = ({ fuel_cost, mileage, vehicle_type }: FuelRecord) =>
     toNumber(fuel_cost ?? estimateFuelCost(mileage, vehicle_type, settings).cost);

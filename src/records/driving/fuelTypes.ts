@@ -1,15 +1,15 @@
 interface Vehicle {
   label: string;
-  /** What its cost comes from, in words. */
+  /** Describes how the cost is calculated. */
   pricing: string;
-  /** The settings that price it. */
+  /** The settings used to calculate the cost. */
   consumption: keyof FuelSettings;
   price: keyof FuelSettings;
-  /** Of what it consumes. */
+  /** Unit of the consumption. */
   unit: string;
 }
 
-/** The kinds of vehicle, in the order in which they are offered. */
+/** Kinds of vehicles, in display order. */
 export const VEHICLES = {
   fuel: {
     label: '油车',
@@ -38,13 +38,13 @@ export type VehicleType = keyof typeof VEHICLES;
 
 export const VEHICLE_TYPES = Object.keys(VEHICLES) as VehicleType[];
 
-/** Any other text means a fuel car. */
+/** Returns "fuel" for unknown values. */
 export const toVehicleType = (value: unknown): VehicleType =>
   VEHICLE_TYPES.find((type) => type === value) ?? 'fuel';
 
 export const vehicleLabel = (value: unknown) => VEHICLES[toVehicleType(value)].label;
 
-/** What trips cost. Prices in yuan. */
+/** Settings for calculating the cost of trips. Prices are in yuan. */
 export interface FuelSettings {
   id: number;
   /** Litres per 100 km. */
@@ -57,7 +57,7 @@ export interface FuelSettings {
   ev_price: number;
   /** How many people share a trip's cost. */
   split_count: number;
-  /** What the company pays per highway kilometre. */
+  /** What the company pays per kilometre on the highway. */
   highway_rate: number;
   /** Litres per 100 km of a plug-in hybrid. */
   hybrid_consumption: number;
@@ -86,37 +86,35 @@ export interface FuelChangeEntry {
   /** An ISO time. */
   timestamp: string;
   action: 'create' | 'edit' | 'delete';
-  /** Who did it. */
   user: string;
-  /** What changed, in words. */
   changes: string;
-  /** Old and new values of the changed fields; absent when none of those that are followed changed. */
+  /** Old and new values of the changed fields; missing when none of the recorded fields changed. */
   before?: Record<string, unknown>;
   after?: Record<string, unknown>;
 }
 
-/** With the trip that was changed, which may be gone. */
+/** A change together with the id of its trip, which may have been deleted. */
 export interface TripChange extends FuelChangeEntry {
   recordId: string;
 }
 
-/** One trip. Money in yuan, ways in kilometres. */
+/** A trip. Amounts are in yuan, distances in kilometres. */
 export interface FuelRecord {
   id: string;
   /** The day, "YYYY-MM-DD". */
   record_date: string;
   driver_id: string;
-  /** As it was when the trip was written down. */
+  /** The driver's name at the time when the trip was entered. */
   driver_name?: string | null;
   vehicle_type: VehicleType;
   mileage: number;
   note?: string | null;
-  /** The backend's address after an upload, else that of the phone. */
+  /** URL on the backend after the upload, otherwise the path on the phone. */
   photo_uri?: string | null;
   photo_local_uri?: string | null;
   fuel_cost?: number | null;
   per_person_cost?: number | null;
-  /** 1 or 0 in rows of the phone. */
+  /** 1 or 0 when read from the phone's table. */
   business_trip?: boolean | number | null;
   highway_mileage?: number | null;
   destination?: string | null;
@@ -135,5 +133,5 @@ export type DeletedFuelRecord = Partial<FuelRecord> & {
   deleted_by: string;
 };
 
-/** The name under which the last read of all trips is kept among the cached answers. */
+/** Name under which the last answer with all trips is remembered. */
 export const TRIP_CACHE = 'fuel_cost_records';

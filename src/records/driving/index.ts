@@ -21,10 +21,7 @@ import { getFuelSettings } from './store/settings';
 
 export { readNetHistory };
 
-/**
- * Driving costs in both editions: trips, the drivers, what trips are reckoned with, and on the phone the copies of
- * deleted trips.
- */
+/** Driving costs of both editions: trips, drivers, cost settings and, on the phone, copies of deleted trips. */
 export * from './fuelEstimates';
 export {
   getDeletedFuelRecords,
@@ -53,17 +50,22 @@ export { DeletionHeldError, isSentTrip } from './store/onBackend';
 export { putDriversOnPhone } from './store/drivers';
 export { putRecordsOnPhone } from './store/onPhone';
 
-/** Strictly: what cannot be read is an error. For backups and merges. */
+/** Reads all trips for backups and merges. Throws when they can't be read. */
 export const readFuelRecords = async (): Promise<FuelRecord[]> =>
   (await getAppMode()) === 'network' ? readNetRecords({}, { isStrict: true }) : readRecordsOnPhone();
 
-/** The same for one day: a small answer also comes on a weak line. */
+/**
+ * Reads the trips of one day: a small answer also arrives on a weak connection. Throws when they can't be read.
+ */
 export const readFuelRecordsOf = async (day: string): Promise<FuelRecord[]> =>
   (await getAppMode()) === 'network'
     ? readNetRecords({ start: day, end: day }, { isStrict: true })
     : readRecordsOnPhone(day, day);
 
-/** For display, latest day first; never fails. On the phone only both days together narrow the list. */
+/**
+ * Reads trips for display, latest day first. Never fails. On the phone, the days only apply when both are
+ * given.
+ */
 export async function getFuelRecords(start?: string, end?: string): Promise<FuelRecord[]> {
   try {
     if ((await getAppMode()) === 'network') return await readNetRecords({ start, end }, { isStrict: false });
@@ -74,16 +76,16 @@ export async function getFuelRecords(start?: string, end?: string): Promise<Fuel
   }
 }
 
-/** Answers the stored trip. */
+/** Returns the stored trip. */
 export async function addFuelRecord(record: Omit<FuelRecord, 'id'>): Promise<FuelRecord> {
   if ((await getAppMode()) === 'offline') return addRecordOnPhone(record);
   return (await createNetRecord(record)) ?? { ...record, id: '' };
 }
 
-/** The phone waits for its disk with each write, however little is written. */
+/** On the phone, each write waits for the disk, however small it is, so many trips are written at once. */
 const ADDED_AT_ONCE = 200;
 
-/** In their order, up to the first failure. `onAdded` hears each time how many are stored so far. */
+/** Adds trips in order and stops at the first failure. `onAdded` is called with the number stored so far. */
 export async function addFuelRecords(
   records: readonly Omit<FuelRecord, 'id'>[],
   onAdded: (count: number) => void,
@@ -100,11 +102,11 @@ export async function addFuelRecords(
 export const updateFuelRecord = async (id: string, changes: Partial<FuelRecord>): Promise<void> =>
   (await getAppMode()) === 'network' ? updateNetRecord(id, changes) : updateRecordOnPhone(id, changes);
 
-/** Fails also when an administrator has to agree first. */
+/** Also throws when an administrator has to approve the deletion first. */
 export const deleteFuelRecord = async (id: string, operator?: string | null): Promise<void> =>
   (await getAppMode()) === 'network' ? deleteNetRecord(id) : deleteRecordOnPhone(id, operator);
 
-/** Replaces all trips of the phone; the backend's are not replaced. */
+/** Replaces all trips on the phone. Does nothing in the network edition. */
 export async function saveFuelRecords(records: readonly FuelRecord[]): Promise<void> {
   if ((await getAppMode()) === 'offline') await putRecordsOnPhone(records);
 }

@@ -4,9 +4,12 @@ import { isUnsentId } from '@/records/customers';
 import { boundNameOf } from '@/records/photos';
 import { followUpTime, moveFollowUpEvent, moveReminders } from '@/records/reminders';
 
-/** Reminders and the next follow-up of a customer that goes into another one. */
+/** Moves the reminders and the next follow-up of a merged customer to the one that is kept. */
 
-/** A draft, or a customer that was never sent, has none: the backend keeps the reminders, and doesn't know it. */
+/**
+ * Drafts and customers that were never sent have no reminders in the network edition, since the backend stores
+ * these and doesn't know the customer.
+ */
 const hasReminders = async ({ id }: Customer): Promise<boolean> =>
   (await getAppMode()) === 'offline' || !isUnsentId(id);
 
@@ -16,7 +19,10 @@ const momentOf = (customer: Customer): string =>
 
 const named = (customer: Customer) => ({ id: customer.id, name: boundNameOf(customer) });
 
-/** `kept` as it is with all that it has `gained`. Fails when something could not be moved; a second try goes on. */
+/**
+ * `kept` must already include the merged values. Throws when something couldn't be moved; calling it again
+ * continues.
+ */
 export async function moveAppointments(dropped: Customer, kept: Customer) {
   if (await hasReminders(dropped)) await moveReminders(dropped.id, named(kept));
   if (momentOf(kept) === momentOf(dropped)) await moveFollowUpEvent(named(dropped), named(kept));

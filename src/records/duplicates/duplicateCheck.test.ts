@@ -27,7 +27,7 @@ describe('in the offline edition', () => {
     ]);
   });
 
-  it('names what a new customer shares with others', async () => {
+  it('reports which fields a new customer shares with existing ones', async () => {
     const { duplicated, reasons } = await checkCustomerDuplicate({
       shopSignName: '新华超市',
       companyName: '新华',
@@ -62,7 +62,7 @@ describe('in the offline edition', () => {
     '008613800138000',
     '（+86）138 0013 8000',
     '１３８００１３８０００',
-  ])('knows a number that is written %s', async (written) => {
+  ])('matches a phone number written as %s', async (written) => {
     await addLocalCustomers([
       { shop_sign_name: '甲', phone: written },
       { shop_sign_name: '乙', phone: '0997-8001380' },
@@ -73,7 +73,7 @@ describe('in the offline edition', () => {
     expect((await checkCustomerDuplicate({ contactPhone: '0998-8001380' })).duplicated).toBe(false);
   });
 
-  it('finds names that equal the keyword, else those that contain it', async () => {
+  it('finds customers by exact name or number, else by part of the name', async () => {
     expect(await searchDuplicateCustomers(' 新华商贸 ')).toMatchObject({ total: 1, matchMode: 'exact' });
     expect(await searchDuplicateCustomers('metro')).toMatchObject({ total: 1, matchMode: 'like' });
     expect(await searchDuplicateCustomers('13800138000')).toMatchObject({ total: 1, matchMode: 'number' });
@@ -84,7 +84,7 @@ describe('in the offline edition', () => {
     expect(await searchDuplicateCustomers('metro')).toMatchObject({ total: 0, failed: true });
   });
 
-  it('tells of a customer who was visited', async () => {
+  it('marks a duplicate as followed up if it has been visited', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '天山宾馆' });
     await addLocalVisit(id, { content: '门口见面' });
     expect((await searchDuplicateCustomers('天山宾馆')).list).toMatchObject([{ followUpStatus: '已跟进' }]);
@@ -94,7 +94,7 @@ describe('in the offline edition', () => {
 describe('in the network edition', () => {
   beforeEach(() => signInOnPhone(company, '13900000005'));
 
-  it('the backend answers, with the companies already signed', async () => {
+  it('finds duplicates on the backend, including companies on the signed list', async () => {
     const { data } = await company.as('13900000005').get('/api/v1/customers?pageSize=1');
     const { shopSignName, id } = data.customers[0];
     const asked = { shopSignName, companyName: '', contactPhone: '' };
@@ -109,7 +109,7 @@ describe('in the network edition', () => {
     expect((await searchDuplicateCustomers(` ${contactPhone} `)).list.map((found) => found.id)).toContain(id);
   });
 
-  it('the backend knows a number with and without its country', async () => {
+  it('finds a phone number with or without its country code', async () => {
     const pairs = [
       ['+86 139-0998-0001', '13909980001'],
       ['13909980002', '+8613909980002'],
@@ -122,7 +122,7 @@ describe('in the network edition', () => {
     }
   });
 
-  it('what the backend has found counts, also when the question for the other spelling fails', async () => {
+  it('reports duplicates even if the request for the other number format fails', async () => {
     const contactPhone = '13909980003';
     const { id } = await addLocalCustomer({ shop_sign_name: '天山宾馆', phone: contactPhone });
     const isOther = ({ body }: { body: unknown }) => JSON.stringify(body)?.includes(`86${contactPhone}`);
@@ -131,7 +131,7 @@ describe('in the network edition', () => {
     expect(reasons).toMatchObject([{ customers: [{ id }] }]);
   });
 
-  it('a check that fails lets the customer be saved, a search that fails says so', async () => {
+  it('a failed check reports no duplicates, while a failed search says that it failed', async () => {
     company.faults.answer('POST /api/v1/customer-duplicates', 500);
     company.faults.refuse('GET /api/v1/customer-duplicates');
     expect(await checkCustomerDuplicate({ shopSignName: '新华超市' })).toEqual({

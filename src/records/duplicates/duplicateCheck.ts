@@ -8,7 +8,10 @@ import { sent } from '@/records/base/requests';
 import type { Customer } from '@/records/base/types';
 import { readAllCustomers } from '@/records/customers';
 
-/** Whether a customer is there already: in the network edition the backend knows, which sees everybody's. */
+/**
+ * Finds out whether a customer already exists. In the network edition the backend does this, since it also
+ * knows the customers of colleagues.
+ */
 
 export interface DuplicateCheckInput {
   shopSignName?: string;
@@ -18,7 +21,7 @@ export interface DuplicateCheckInput {
   excludeCustomerId?: string;
 }
 
-/** An existing customer in short, in the backend's words. */
+/** Summary of an existing customer, with the backend's field names. */
 export interface DupCustomer {
   id: string;
   shopSignName?: string;
@@ -46,7 +49,7 @@ export interface DupCustomer {
 export interface DuplicateReason {
   field: 'shopSignName' | 'companyName' | 'contactPhone';
   label: string;
-  /** As it was asked for. */
+  /** As entered by the user. */
   value: string;
   customers: DupCustomer[];
 }
@@ -59,13 +62,16 @@ export interface DuplicateCheckResult {
 export interface DuplicateSearchResult {
   list: DupCustomer[];
   total: number;
-  /** Whether names equal the keyword or only contain it, or it is a telephone number; "empty": nothing was searched. */
+  /**
+   * Whether names equal or only contain the keyword, or whether it was searched as a phone number. "empty":
+   * nothing was searched.
+   */
   matchMode: 'exact' | 'like' | 'number' | 'empty';
-  /** The search could not be done: nothing is known of duplicates. */
+  /** The search failed, so duplicates may exist. */
   failed?: boolean;
 }
 
-/** Shorter numbers are no telephone numbers, and would match by chance. */
+/** Shorter numbers aren't phone numbers and would match by chance. */
 const MIN_PHONE_DIGITS = 5;
 
 const SHOP_SIGN = namesOf('shop_sign_name');
@@ -162,21 +168,24 @@ async function askBackend(input: DuplicateCheckInput): Promise<DuplicateCheckRes
   return (await readEnvelope<DuplicateCheckResult>(answer)).data ?? NO_DUPLICATES;
 }
 
-/** The backend compares all digits, so a mobile number with its country is another one to it. */
+/**
+ * Returns a mobile number in its other spelling, with or without the country code; null for other numbers. The
+ * backend compares all digits and would miss it.
+ */
 function otherSpelling(phone: string): string | null {
   const number = digitsOf(phone);
   if (!/^1[3-9]\d{9}$/.test(number)) return null;
   return phone.replace(/\D/g, '') === number ? `86${number}` : number;
 }
 
-/** Fails when it cannot be told. */
+/** Throws when the check can't be done. */
 async function findAmongAll(input: DuplicateCheckInput): Promise<DuplicateCheckResult> {
   if ((await getAppMode()) === 'offline') return findDuplicates(await readAllCustomers(), input);
   const { contactPhone = '', excludeCustomerId } = input;
   const other = otherSpelling(contactPhone);
   const [found, more] = await Promise.all([
     askBackend(input),
-    // It only adds to the first answer, which counts without it.
+    // Optional: if this second request fails, the first answer is used alone.
     other ? askBackend({ contactPhone: other, excludeCustomerId }).catch(() => NO_DUPLICATES) : NO_DUPLICATES,
   ]);
   if (!more.duplicated) return found;
@@ -184,7 +193,7 @@ async function findAmongAll(input: DuplicateCheckInput): Promise<DuplicateCheckR
   return { duplicated: true, reasons: [...found.reasons, ...reasons] };
 }
 
-/** Before a save. A check that cannot be done finds nothing, so that it never stands in the way of saving. */
+/** Checks for duplicates before a save. Returns none when the check fails, so that it never prevents saving. */
 export async function checkCustomerDuplicate(input: DuplicateCheckInput): Promise<DuplicateCheckResult> {
   try {
     return await findAmongAll(input ?? {});

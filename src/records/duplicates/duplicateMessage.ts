@@ -38,7 +38,7 @@ function describe(customer: DupCustomer, number: number): string[] {
   return [`  ${number}. ${name}`, ...details.map((line) => INDENT + line)];
 }
 
-/** The warning before a save: one block per reason, with the first customers of each. */
+/** Returns the warning shown before a save: one block per reason, each with its first customers. */
 export function formatDuplicateMessage(result: DuplicateCheckResult, shownPerReason = 3): string {
   if (!result.duplicated) return '';
   return result.reasons

@@ -100,7 +100,7 @@ const agreedWith = async (customerId: string) =>
 
 const namesOf = (files: readonly CustomerFile[]) => files.map(({ file_name }) => file_name).sort();
 
-it('customers form groups by number, and those left over by name', () => {
+it('groups duplicates by phone number first, then by company name', () => {
   const customer = (id: string, fields: Partial<Customer>): Customer => ({ id, ...fields });
   const groups = groupDuplicates([
     customer('a', { company_name: '新华商贸', phone: '99887766' }),
@@ -160,7 +160,7 @@ describe('in the offline edition', () => {
     last_visit_at: '2026-04-02T12:00:00.000Z',
   };
 
-  it('the kept customer has all of both', async () => {
+  it('gives the kept customer the data, visits and files of both', async () => {
     const { kept, dropped } = await pair();
     expect(await mergeCustomers(kept, dropped)).toBe(true);
     const customers = await getLocalCustomers();
@@ -171,12 +171,12 @@ describe('in the offline edition', () => {
     expect(namesOf(await getCustomerBills(kept))).toEqual(['三月.jpg', '四月.jpg']);
   });
 
-  it('whatever write fails, nothing is deleted, and a second try ends the same', async () => {
+  it('deletes nothing when any write fails, and succeeds on the second try', async () => {
     for (let failing = 0; ; failing++) {
       resetMemoryCaches();
       const { kept, dropped } = await pair();
       let writes = 0;
-      // The note for the next start may fail: it stops nothing.
+      // The note for the next start may fail without stopping the merge.
       const isNote = (key: string) => key === 'unfinished_visits';
       keyValueFaults.fail = (operation, key) => operation === 'set' && !isNote(key) && writes++ === failing;
       const done = await mergeCustomers(kept, dropped);
@@ -194,7 +194,7 @@ describe('in the offline edition', () => {
     }
   });
 
-  it('a customer is not merged with itself or with nobody', async () => {
+  it("refuses to merge a customer with itself or with one that doesn't exist", async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '新华超市' });
     expect(await mergeCustomers(id, id)).toBe(false);
     expect(await mergeCustomers(id, 'local_0')).toBe(false);
@@ -215,7 +215,7 @@ describe('in the network edition', () => {
     return { kept: kept.id, dropped: dropped.id };
   }
 
-  it('visits and files move over before the other customer is deleted', async () => {
+  it('moves visits and files to the kept customer and deletes the other one', async () => {
     const { kept, dropped } = await pair();
     expect(await mergeCustomers(kept, dropped)).toBe(true);
     expect(await getLocalCustomer(dropped)).toBeNull();
@@ -237,9 +237,9 @@ describe('in the network edition', () => {
     'POST /api/v1/photo-records',
     'POST /api/v1/reminders',
     'DELETE /api/v1/reminders',
-  ])('when %s is refused, nothing is deleted, and a second try ends it', async (request) => {
+  ])('deletes nothing when %s is refused, and succeeds on the second try', async (request) => {
     const { kept, dropped } = await pair();
-    // A binding that only finds no answer is made up for later.
+    // A binding that gets no answer is queued, so only a refusal makes the merge fail.
     company.faults.answer(request, 403, { code: 403, msg: '没有权限' });
     expect(await mergeCustomers(kept, dropped)).toBe(false);
     company.faults.clear();
@@ -252,7 +252,7 @@ describe('in the network edition', () => {
     expect(await agreedWith(kept)).toEqual(['去签合同']);
   });
 
-  it('visits that wait or were refused do not go with the other customer', async () => {
+  it('moves pending and refused visits to the kept customer', async () => {
     const { kept, dropped } = await pair();
     const add = (content: string) => addLocalVisit(dropped, { visitType: '实地拜访', content });
     company.faults.refuse(/./);
@@ -274,7 +274,7 @@ describe('in the network edition', () => {
     ]);
   });
 
-  it('a customer that the backend has refused hands its visits on', async () => {
+  it('moves the visits of a customer that the backend refused', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '网上丁' });
     company.faults.refuse(/./);
     const visits = [{ visitType: '实地拜访', content: '见到老板' }];
@@ -292,7 +292,7 @@ describe('in the network edition', () => {
     );
   });
 
-  it('a customer that the backend refuses does not take the place of one that it has', async () => {
+  it("doesn't merge an existing customer into one that the backend refuses", async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '网上庚' });
     let refused = '';
     await withoutSignal(
@@ -308,14 +308,14 @@ describe('in the network edition', () => {
     expect(await mergeCustomers(refused, id)).toBe(true);
   });
 
-  /** Texts go first, so that no file is tried. */
+  /** Texts are sent first, so no file is tried. */
   async function withoutSignal(work: () => Promise<unknown>) {
     company.faults.refuse(/./);
     await work();
     company.faults.clear();
   }
 
-  it('visits of two customers that both still wait arrive', async () => {
+  it('uploads the visits of two merged customers that are both pending', async () => {
     const ids: string[] = [];
     await withoutSignal(async () => {
       for (const name of ['一店', '二店']) {
@@ -342,7 +342,7 @@ describe('in the network edition', () => {
     (await company.as(people.wangLei).get(`/api/v1/customer-files?customerId=${id}&kind=${kind}`)).data
       .length;
 
-  it('what waits for the kept customer arrives once', async () => {
+  it('uploads pending files and photos of the kept customer exactly once', async () => {
     const { kept, dropped } = await pair();
     const add = async (id: string, name: string) => {
       await changeCustomerFiles(id, 'contract', { added: [await file(name)] });
@@ -359,7 +359,7 @@ describe('in the network edition', () => {
     expect(readSitePhotos((await getLocalCustomer(kept))?.site_photos)).toHaveLength(2);
   });
 
-  it('a bill that is sent for the other customer meanwhile comes to one that is still to be made, too', async () => {
+  it('keeps a bill uploaded during the merge, even if the kept customer is pending', async () => {
     const dropped = await addLocalCustomer({ shop_sign_name: '网上戊' });
     await withoutSignal(async () => {
       await updateLocalCustomer(dropped.id, { wechat: 'wu' });
@@ -377,14 +377,14 @@ describe('in the network edition', () => {
     expect(await uploaded('bill', presentId(kept.id))).toBe(1);
   });
 
-  it('has succeeded when only the answer to its last step is lost', async () => {
+  it('succeeds when only the answer to the final deletion is lost', async () => {
     const { kept, dropped } = await pair();
     company.faults.dropAnswer('DELETE /api/v1/customers');
     expect(await mergeCustomers(kept, dropped)).toBe(true);
     expect(await getLocalCustomer(dropped)).toBeNull();
   });
 
-  it('appointments are made anew once, however often the answer is lost; done ones and those of others stay', async () => {
+  it('moves own open appointments once despite lost answers, and leaves all others', async () => {
     const { kept, dropped } = await pair();
     const customer = (await getLocalCustomer(dropped))!;
     for (const content of ['去签合同', '', '带样品']) await agree(customer, content, '要盖公章');
@@ -406,7 +406,7 @@ describe('in the network edition', () => {
     expect(await agreedWith(dropped)).toEqual(['同事的', '已谈过']);
   });
 
-  it('while the phone has no room for a contract, which would have to wait there, nobody is deleted', async () => {
+  it('deletes no customer while a contract can neither be uploaded nor stored', async () => {
     const { kept, dropped } = await pair();
     company.faults.refuse('POST /api/v1/customer-files');
     fileFaults.fail = (operation, uri) => operation === 'write' && uri.startsWith(KEPT_FILES_FOLDER);
@@ -418,7 +418,7 @@ describe('in the network edition', () => {
     expect(namesOf(await getCustomerContracts(kept))).toEqual(['合同.jpg']);
   });
 
-  it('a photo that cannot be uploaded yet follows to the kept customer', async () => {
+  it("moves a photo that can't be uploaded yet to the kept customer", async () => {
     const kept = await addLocalCustomer({ shop_sign_name: '合并甲' });
     const { file_uri } = await file('site');
     company.faults.refuse('POST /api/v1/customer-files');
@@ -433,7 +433,7 @@ describe('in the network edition', () => {
     expect(data.sitePhotos).toEqual([expect.stringContaining('/uploads/')]);
   });
 
-  it('a draft gives what it has, but does not take the place of a customer', async () => {
+  it('merges a draft into a customer, but never a customer into a draft', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '网上丙' });
     const draft_bills = [await file('五月')];
     await saveDraftCustomer({ shop_sign_name: '网上丙草稿', phone: '13800138001', draft_bills });
@@ -447,7 +447,7 @@ describe('in the network edition', () => {
 });
 
 it.each(['offline', 'network'] as const)(
-  '%s: what is still agreed with the other customer takes the place of a follow-up that is done',
+  "%s edition: replaces a follow-up that is done with the other customer's open one",
   async (edition) => {
     await setAppMode(edition);
     if (edition === 'network') await signInOnPhone(company, people.wangLei);
@@ -470,10 +470,10 @@ it.each([
   ['offline', 'settled'],
   ['offline', 'open'],
   ['network', 'open'],
-] as const)('%s: a follow-up that goes to the kept customer is as %s as it was', async (edition, state) => {
+] as const)('%s edition: a follow-up moved to the kept customer stays %s', async (edition, state) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
-  // Later than the visits of the tests before.
+  // Later than the visits of the previous tests.
   vi.setSystemTime(Date.now() + 600_000);
   await setAppMode(edition);
   if (edition === 'network') await signInOnPhone(company, people.wangLei);
@@ -493,11 +493,11 @@ it.each([
   expect(await readFollowUpState(kept.id)).toBe(state);
 });
 
-it('keeps the other number in the notes, and counts each visit once after attempts that broke off', async () => {
+it('keeps the other phone number in the notes and counts visits once after failed attempts', async () => {
   await setAppMode('offline');
   const kept = await addLocalCustomer({ phone: '13800000001', remark: '老客户' });
   const dropped = await addLocalCustomer({ phone: '13800000002', contact_name: '李经理' });
-  /** From the write of the table on, nothing can be written or taken back. */
+  /** From the first write to the table on, all writes fail, including those that would undo it. */
   const breakOff = async (work: () => Promise<unknown>) => {
     sqliteFaults.fail = (sql) => {
       if (/^(INSERT|UPDATE)/.test(sql)) keyValueFaults.fail = (operation) => operation === 'set';
@@ -521,7 +521,7 @@ it.each([
   [{ remark: '手写' }, { notes: '导入' }, '手写\n[合并自另一客户] 导入'],
   [{ notes: '导入' }, { remark: '手写' }, '导入\n[合并自另一客户] 手写'],
   [{ phone: '1' }, { phone: '2', remark: '手写' }, '手写\n[合并自另一客户] 2'],
-])('the remark holds the notes of both, once: %o and %o', (own, other, remark) => {
+])('combines the notes of both customers without duplicates: %o and %o', (own, other, remark) => {
   const dropped = { id: 'b', ...other };
   const kept = { id: 'a', ...own, ...mergedFields({ id: 'a', ...own }, dropped) };
   expect(kept.remark).toBe(remark);
@@ -535,7 +535,7 @@ it.each([
   [{ pricing_mode: '', contract_price: 0.4 }, { pricing_mode: 'tou', peak_price: 0.6 }, 'fixed'],
   [{}, { contract_price: 0.4 }, 'fixed'],
   [{}, { pricing_mode: 'fixed' }, 'tou'],
-])('a customer with %o that gains %o has the pricing mode %s', (own, other, mode) => {
+])('merging a customer with %o and one with %o gives the pricing mode %s', (own, other, mode) => {
   const kept = { id: 'a', pricing_mode: 'tou', ...own };
   expect({ ...kept, ...mergedFields(kept, { id: 'b', ...other }) }.pricing_mode).toBe(mode);
 });
@@ -543,7 +543,7 @@ it.each([
 it.each([
   [{ follow_up_date: '2026-03-01', follow_up_time: '09:00' }, '2099-01-05'],
   [{ follow_up_date: '2099-01-09', follow_up_time: '09:00' }, '2099-01-09'],
-])('a customer with the follow-up %o has that of %s after the merge', (own, day) => {
+])('a customer with the follow-up %o has the one on %s after the merge', (own, day) => {
   const other = { follow_up_date: '2099-01-05', follow_up_time: '15:00' };
   const kept = { id: 'a', ...own };
   const merged = { ...kept, ...mergedFields(kept, { id: 'b', ...other }) };

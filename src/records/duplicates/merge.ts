@@ -27,16 +27,16 @@ import { moveAppointments } from './appointments';
 import { mergedFields, photosOfBoth } from './mergedFields';
 import { moveCustomerFiles } from './moveFiles';
 
-/** Customers that were entered twice: finding them, and making one of two. */
+/** Finds customers that were entered twice, and merges them. */
 export interface DuplicateGroup {
-  /** Shared by all of them: the telephone number without blanks and country, or the name. */
+  /** What they share: the phone number without spaces and country code, or the name. */
   key: string;
   type: 'phone' | 'company';
   /** Two or more. */
   customers: Customer[];
 }
 
-/** Shorter ones are shared by chance. */
+/** Shorter values are shared by chance. */
 const MIN_PHONE = 7;
 const MIN_NAME = 2;
 
@@ -63,7 +63,7 @@ function groupBy(
     .map(([key, group]) => ({ key, type, customers: group }));
 }
 
-/** By telephone number, and those left over by name. */
+/** Groups customers by phone number, and the remaining ones by name. */
 export function groupDuplicates(customers: readonly Customer[]): DuplicateGroup[] {
   const byPhone = groupBy(customers, 'phone', phoneKey, MIN_PHONE);
   const grouped = new Set(byPhone.flatMap((group) => group.customers));
@@ -71,21 +71,25 @@ export function groupDuplicates(customers: readonly Customer[]): DuplicateGroup[
   return [...byPhone, ...groupBy(others, 'company', nameKey, MIN_NAME)];
 }
 
-/** Fails when not all customers can be read. */
+/** Throws when not all customers can be read. */
 export const findDuplicateCustomers = async (): Promise<DuplicateGroup[]> =>
   groupDuplicates(await readAllCustomers());
 
-/** Adds the other's photos where the kept customer has its own. On the phone they are a change that is still to be stored. */
+/**
+ * Adds the other customer's photos to those of the kept one. For a customer on the phone, returns them as a
+ * change that must still be stored.
+ */
 async function mergePhotos(kept: Customer, dropped: Customer, isOnPhone: boolean): Promise<CustomerFields> {
   const { own, added } = photosOfBoth(kept, dropped);
   if (added.length === 0) return {};
   if (isOnPhone) return { site_photos: writeSitePhotos([...own, ...added]) };
-  // Photos of the kept customer may still wait for the backend: a whole list would take their place.
+  // Photos of the kept customer may still be waiting for the backend, so only the new ones are sent. A complete
+  // list would overwrite them.
   await changeSitePhotos(kept.id, { added });
   return {};
 }
 
-/** A bill that the backend has refused stands in no list, so no other step takes it along. */
+/** Moves bills that the backend refused. They are in no list, so the other steps don't move them. */
 const handRefusedFilesOver = (fromId: string, toId: string): Promise<void> =>
   pendingCustomers.handOver(
     fromId,
@@ -98,9 +102,9 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   const isOnPhone = (customer: Customer) => offline || isLocalOnlyId(customer.id);
   if (isOnPhone(kept) && !isOnPhone(dropped)) throw new Error('暂存的客户不能代替已保存的客户');
 
-  // Tried before anything is moved: a text that this phone can't decrypt stops the merge.
+  // Checked before anything is moved: text that this phone can't decrypt makes the merge fail.
   mergedFields(kept, dropped, overrides);
-  // The kept customer was refused by the backend: it must be there before the other one, which is there, is deleted.
+  // The backend refused the kept customer, which must exist there before the other one is deleted.
   if (kept._refused !== undefined && isPendingId(kept.id) && !isUnsentId(dropped.id))
     await updateLocalCustomer(kept.id, {});
 
@@ -108,7 +112,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   // Drafts of the network edition have no visits.
   if (offline || !isOnPhone(dropped)) await moveLocalVisits(dropped.id, kept.id);
   if (!offline) await handRefusedFilesOver(dropped.id, kept.id);
-  // The other's visits may have settled what was agreed with the kept one.
+  // A visit to the other customer may have settled the kept one's follow-up.
   const isSettled =
     !!kept.follow_up_date && !!dropped.follow_up_date && (await readFollowUpState(kept.id)) === 'settled';
   const gained = mergedFields(kept, dropped, overrides, isSettled);
@@ -117,7 +121,8 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   if (isOnPhone(kept)) {
     await patchLocalCustomers(new Map([[kept.id, changes]]), agreed);
   } else if (Object.keys(changes).length > 0) {
-    // The other customer is deleted next: the fields taken over from it must have arrived by then.
+    // Sent now rather than queued: the other customer is deleted next, and its values must have arrived by
+    // then.
     if (isPendingId(kept.id)) await updateLocalCustomer(kept.id, changes);
     else await changeAtOnce(kept.id, changes);
   }
@@ -126,13 +131,14 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   await moveAppointments(dropped, merged);
   await handListedOver(dropped.id, kept.id);
   await deleteCustomer(dropped.id, { isMerged: true });
-  // Bills and photos that waited for the other one wait for this one now.
+  // Bills and photos that were waiting for the other customer now wait for this one.
   void flushPendingCustomerOps();
 }
 
 /**
- * The kept customer gains what it lacks of the other, with its visits, files, photos and appointments; then the other is deleted.
- * False when a step failed: nothing is deleted then, and the merge can be tried again. `onFailure` hears why.
+ * Merges two customers: adds what the kept one lacks, including visits, files, photos and appointments, and
+ * deletes the other. Returns false when a step failed; nothing is deleted then, and the merge can be retried.
+ * `onFailure` receives the error.
  */
 export async function mergeCustomers(
   keepId: string,

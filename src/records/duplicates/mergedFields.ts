@@ -8,12 +8,15 @@ import { readSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { laterTime } from '@/records/customers';
 
-/** The fields that the kept customer of a pair gains from the other. */
+/** Determines which fields the kept customer takes over from the other. */
 
-/** Taken over together, below, or joined. */
+/** Handled separately below. */
 const ON_THEIR_OWN = ['latitude', 'longitude', 'site_photos'];
 
-/** Each field under the names that records carry: who has it under one of them needs nothing of the other customer. */
+/**
+ * Each field with all names under which records may contain it. If any of them has a value, the field isn't
+ * taken over.
+ */
 const FILLED = customerFields
   .filter(([name, { isOfRecord }]) => !isOfRecord && !ON_THEIR_OWN.includes(name))
   .map(([name, { twins = [] }]) => [name, ...twins]);
@@ -24,7 +27,9 @@ export const MERGE_FILL_FIELDS: readonly string[] = FILLED.flat();
 const NOTES = ['notes', 'remark'];
 const MARK = '[合并自另一客户]';
 
-/** Both texts, unless they are alike or the merge is being repeated. */
+/**
+ * Joins both texts. Returns null when there is nothing to add, also because an earlier attempt has joined them.
+ */
 function joined(own: unknown, other: unknown): string | null {
   if (!own || !other || own === other) return null;
   refuseSealedText([own, other]);
@@ -33,7 +38,9 @@ function joined(own: unknown, other: unknown): string | null {
   return isThere ? null : `${String(own)}\n${addition}`;
 }
 
-/** The other customer's number with its contact's name, where the kept one has a number of its own. */
+/**
+ * Returns the other customer's phone number and the contact's name when the kept one has a different number.
+ */
 function secondContact(kept: Customer, dropped: Customer): string | null {
   const [own, other] = [kept, dropped].map(({ phone }) => bareNumber(trimmedText(phone)));
   if (!own || !other || own === other) return null;
@@ -45,8 +52,9 @@ function secondContact(kept: Customer, dropped: Customer): string | null {
 const hasPosition = ({ latitude, longitude }: Customer) => positionOf(latitude, longitude) !== null;
 
 /**
- * The changes of the kept customer; a value in `overrides` wins over both. `isSettled` tells that its own follow-up is
- * done. Fails rather than join a sealed text. Site photos: see `photosOfBoth`.
+ * Returns the changes for the kept customer. Values in `overrides` take precedence. `isSettled`: the kept
+ * customer's own follow-up is done. Throws rather than join text that can't be decrypted. For site photos, see
+ * `photosOfBoth`.
  */
 export function mergedFields(
   kept: Customer,
@@ -63,7 +71,7 @@ export function mergedFields(
     }
   }
   const [own, other] = [kept, dropped].map((customer) => trimmedText(customer.follow_up_date).slice(0, 10));
-  // The kept customer's follow-up is done or past, and the other is to be called tomorrow: that call must not be forgotten.
+  // If the kept customer's follow-up is done or past, the other's upcoming one must not be lost.
   if (!overrides.follow_up_date && own && (isSettled || own < todayKey()) && other! >= todayKey()) {
     changes.follow_up_date = dropped.follow_up_date;
     changes.follow_up_time = dropped.follow_up_time ?? null;
@@ -72,7 +80,7 @@ export function mergedFields(
   if (mode && mode !== kept.pricing_mode && !overrides.pricing_mode) changes.pricing_mode = mode;
   for (const field of NOTES) {
     if (overrides[field] || !(kept[field] || dropped[field])) continue;
-    // A remark hides the `notes` of an imported customer wherever they are shown, so it takes them in.
+    // A `remark` hides the `notes` of an imported customer everywhere, so these are added to it.
     const both = joined(kept[field] || kept.notes, dropped[field] || dropped.notes);
     if (both) changes[field] = both;
   }
@@ -94,7 +102,7 @@ export function mergedFields(
   return changes;
 }
 
-/** The kept customer's site photos, and those that only the other one has. */
+/** Returns the kept customer's site photos, and those that only the other one has. */
 export function photosOfBoth(kept: Customer, dropped: Customer): { own: string[]; added: string[] } {
   const own = readSitePhotos(kept.site_photos);
   return { own, added: readSitePhotos(dropped.site_photos).filter((address) => !own.includes(address)) };

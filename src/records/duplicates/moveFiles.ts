@@ -6,7 +6,10 @@ import type { Customer, CustomerFile } from '@/records/base/types';
 import { asFileOf, changeCustomerFiles, readCustomerFiles } from '@/records/files/customerFiles';
 import { LIST_KINDS } from '@/records/files/fileLists';
 
-/** The backend gives a file no other owner: it comes to the phone, where it lasts until it is uploaded again. */
+/**
+ * The backend can't assign a file to another customer. The file is downloaded to the phone and kept there until
+ * it is uploaded again.
+ */
 async function download(address: string): Promise<string> {
   const copy = newKeptAddress(address);
   await makeFolder(KEPT_FILES_FOLDER);
@@ -15,19 +18,19 @@ async function download(address: string): Promise<string> {
   return copy;
 }
 
-/** The backend answers a file that has moved under another address. */
+/** A file that was uploaded again has another address on the backend. */
 const isSame = (one: CustomerFile, other: CustomerFile): boolean =>
   one.file_uri === other.file_uri ||
   (one.file_size > 0 && one.file_size === other.file_size && one.file_name === other.file_name);
 
 /**
- * Adds the bills and contracts of one customer to another's, in both editions. Fails when one could not be moved; a
- * second try leaves out what has arrived.
+ * Adds the bills and contracts of one customer to another, in both editions. Throws when one couldn't be moved;
+ * calling it again skips those that were.
  */
 export async function moveCustomerFiles(from: Customer, toId: string): Promise<void> {
   for (const kind of LIST_KINDS) {
     const own = await readCustomerFiles(toId, kind);
-    // Those of a draft wait in it.
+    // A draft contains its own files.
     const others = [...(await readCustomerFiles(from.id, kind)), ...(from[`draft_${kind}s`] ?? [])];
     const added: CustomerFile[] = [];
     for (const file of others.filter((other) => !own.some((known) => isSame(known, other)))) {

@@ -55,7 +55,7 @@ const setting = async (key: string, value: unknown) => {
 const uploads = () =>
   company.requests.filter(({ method, path }) => method === 'POST' && path.includes('customer-files'));
 
-it('offline, lists stay on the phone and picked files are copied out of the cache', async () => {
+it('offline edition: keeps file lists on the phone and copies picked files from the cache', async () => {
   await setAppMode('offline');
   const before = company.requests.length;
   await saveCustomerBills('local_1', [await picked('a')]);
@@ -67,7 +67,7 @@ it('offline, lists stay on the phone and picked files are copied out of the cach
   expect(company.requests.length).toBe(before);
 });
 
-it('what finds no answer follows by itself, and each file is sent once', async () => {
+it('retries failed uploads and uploads each file only once', async () => {
   const id = await customer();
   const bills = [await picked('一月'), await picked('二月'), await picked('三月')];
   bills[2]!.file_uri = `data:image/jpeg;base64,${encodeBase64(JPEG)}`;
@@ -84,7 +84,7 @@ it('what finds no answer follows by itself, and each file is sent once', async (
   expect(uploads().length - first).toBe(4);
 });
 
-it('keeps contracts on the phone while the save mode is local, and uploads them when they are saved later', async () => {
+it('keeps contracts on the phone in local mode, and uploads them on a save in server mode', async () => {
   const id = await customer();
   await setting('photo_save_mode', 'local');
   await saveCustomerContracts(id, [await picked('合同')]);
@@ -95,7 +95,7 @@ it('keeps contracts on the phone while the save mode is local, and uploads them 
   expect(await getCustomerContracts(id)).toMatchObject([{ file_uri: expect.stringMatching(/^http:/) }]);
 });
 
-it('a bill that was kept on the phone can be taken out once the backend takes them', async () => {
+it('can remove a bill saved in local mode after switching to server mode', async () => {
   const id = await customer();
   await setting('photo_save_mode', 'local');
   await changeCustomerFiles(id, 'bill', { added: [await picked('留下的')] });
@@ -105,7 +105,7 @@ it('a bill that was kept on the phone can be taken out once the backend takes th
   expect(await getCustomerBills(id)).toEqual([]);
 });
 
-it('a list of the phone that cannot be read is not written over, and hides nothing of the backend', async () => {
+it('keeps an unreadable local file list and still shows files from the backend', async () => {
   const id = await customer();
   await saveCustomerBills(id, [await picked('网上')]);
   await setting('photo_save_mode', 'local');
@@ -123,7 +123,7 @@ it('keeps the files of two overlapping changes', async () => {
   expect(await getCustomerBills('local_1')).toHaveLength(2);
 });
 
-it('site photos that could not be uploaded stay on the phone, as they do while uploads are switched off', async () => {
+it('keeps site photos on the phone when an upload fails or uploads are switched off', async () => {
   const id = await customer();
   const { file_uri } = await picked('photo');
   const onPhone = ['https://a/b.jpg', expect.stringMatching(/^file:\/\/\/documents\//)];
@@ -137,14 +137,14 @@ it('site photos that could not be uploaded stay on the phone, as they do while u
   expect(await fetchCustomerSitePhotos(id)).toEqual(addresses);
 });
 
-it('lists are read also when the access token has run out', async () => {
+it('reads file lists after the access token has expired', async () => {
   const id = await customer();
   await saveCustomerBills(id, [await picked('一月')]);
   company.clock.advance(3 * 3_600_000);
   expect(await getCustomerBills(id)).toMatchObject([{ file_name: '一月.jpg' }]);
 });
 
-it('tells whether a file is gone from the backend', async () => {
+it('reports whether a file was deleted from the backend', async () => {
   const id = await customer();
   await saveCustomerBills(id, [await picked('x')]);
   const [bill] = await getCustomerBills(id);
@@ -154,7 +154,7 @@ it('tells whether a file is gone from the backend', async () => {
   expect(await getCustomerBills(id)).toEqual([]);
 });
 
-it('stores the site photo of a waiting customer once when an answer is lost', async () => {
+it("saves a pending customer's site photo once despite a lost answer", async () => {
   company.faults.refuse('POST /api/v1/customers', 1);
   const site_photos = JSON.stringify([(await picked('door')).file_uri]);
   const { id } = await addLocalCustomer({ shop_sign_name: '店', site_photos });
@@ -164,7 +164,7 @@ it('stores the site photo of a waiting customer once when an answer is lost', as
   expect(await fetchCustomerSitePhotos(id)).toHaveLength(1);
 });
 
-it('a file whose answer was lost is shown once, and is gone alone when its user deletes it', async () => {
+it('shows a file once after a lost upload answer, and deletes only that one', async () => {
   const id = await customer();
   const one = { ...(await picked('账单')), id: 'one' };
   await changeCustomerFiles(id, 'bill', { added: [{ ...one, id: 'heard' }] });
@@ -183,7 +183,7 @@ it('a file whose answer was lost is shown once, and is gone alone when its user 
   expect(readSitePhotos(site_photos)).toHaveLength(1);
 });
 
-it('a photo that was refused after its upload is gone when its user takes it out', async () => {
+it('drops a refused photo from the queue when its user removes it', async () => {
   const id = await customer();
   company.faults.refuse('PUT /api/v1/customers', 1);
   const { site_photos } = await changeSitePhotos(id, { added: [(await picked('door')).file_uri] });
@@ -192,7 +192,7 @@ it('a photo that was refused after its upload is gone when its user takes it out
   expect(await pendingCustomers.list()).toEqual([]);
 });
 
-it('a photo of an account is not refused for good because somebody else has signed in while it was sent', async () => {
+it('still uploads a photo later if another account signs in while it is being sent', async () => {
   const id = await customer();
   company.faults.refuse('POST /api/v1/customer-files');
   await changeSitePhotos(id, { added: [(await picked('door')).file_uri] });

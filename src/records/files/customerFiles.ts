@@ -23,11 +23,11 @@ import { keptAddress, keptAddresses } from './keptFiles';
 import { deleteNetFile, postNetFile, readNetFiles, readShownNetFiles } from './onBackend';
 
 /**
- * Bills and contracts of a customer: on the phone in the offline edition, on the backend in the network edition, unless
- * its save mode keeps them on the phone too.
+ * Bills and contracts of a customer. The offline edition stores them on the phone, the network edition on the
+ * backend, unless its save mode keeps them on the phone.
  */
 
-/** Names the files that could not be stored; the others were. */
+/** Names the files that couldn't be stored. The others were. */
 class FilesNotStoredError extends Error {
   constructor(readonly files: readonly CustomerFile[]) {
     super(`以下附件未能保存：${namesOf(files)}`);
@@ -40,7 +40,10 @@ export const isOnPhoneOnly = async (customerId: string) =>
 
 const isLocal = (file: object) => addressOf(file) !== '' && !isRemoteAddress(addressOf(file));
 
-/** Writes files into a list of the phone, with addresses that last. Those whose content is gone are named at the end. */
+/**
+ * Writes files into a list on the phone, with addresses that last. If the content of some files is gone, the
+ * others are stored first, and then this fails with their names.
+ */
 async function keepFiles(
   files: readonly CustomerFile[],
   write: (kept: CustomerFile[]) => Promise<unknown>,
@@ -59,15 +62,18 @@ async function keepFiles(
 }
 
 /**
- * A file as another customer gets it. Under the id that it has it may still wait for its own customer: sent there, it would
- * count as sent here.
+ * Prepares a file for another customer, with a different id: the original may still be waiting to be sent for
+ * its own customer, and must not count as sent because the copy was.
  */
 export function asFileOf(customerId: string, file: CustomerFile): CustomerFile {
   const own = `${customerId} `;
   return { ...file, id: file.id.startsWith(own) ? file.id : own + file.id, customer_id: customerId };
 }
 
-/** Replaces the list. In the network edition what of it lies on the phone joins the backend's list. */
+/**
+ * Replaces a list on the phone. In the network edition, files from the phone are added to the backend's list
+ * instead.
+ */
 async function saveFiles(customerId: string, kind: ListKind, files: readonly CustomerFile[]): Promise<void> {
   if (await isOnPhoneOnly(customerId))
     return keepFiles(files, (kept) => listOnPhone(customerId, kind).write(kept));
@@ -75,13 +81,16 @@ async function saveFiles(customerId: string, kind: ListKind, files: readonly Cus
   await changeCustomerFiles(customerId, kind, { added });
 }
 
-/** A change of a list that waits, with those of its files that have not arrived. */
+/** An unsent change of a list, with the files that haven't arrived yet. */
 interface WaitingFiles extends FileChange {
   part: Part;
   time: string;
 }
 
-/** To be read before the backend is asked: a bill that arrives meanwhile then stands here, in the answer, or in both. */
+/**
+ * Reads the unsent changes. Call this before asking the backend: a bill that arrives in the meantime is then
+ * found here, in the answer, or in both.
+ */
 async function readWaitingFiles(customerId: string, kind: ListKind): Promise<WaitingFiles[]> {
   const saves = await pendingCustomers.listStrict(
     (save) => presentId(save.id) === presentId(customerId) && !isRefusedChange(save),
@@ -96,7 +105,10 @@ async function readWaitingFiles(customerId: string, kind: ListKind): Promise<Wai
   );
 }
 
-/** A bill whose answer was lost stands on the backend and still waits here: these would show it twice. */
+/**
+ * Finds files that have reached the backend, but are still waiting here because the answer was lost. They would
+ * otherwise be shown twice.
+ */
 function copiesOf(waiting: readonly WaitingFiles[], files: readonly CustomerFile[]): Set<CustomerFile> {
   const copies = new Set<CustomerFile>();
   for (const { files: added, time, part } of waiting) {
@@ -114,7 +126,7 @@ function copiesOf(waiting: readonly WaitingFiles[], files: readonly CustomerFile
   return copies;
 }
 
-/** The customer's files as their user has left them. */
+/** Applies the unsent changes to a customer's files. */
 function withWaitingFiles(waiting: readonly WaitingFiles[], files: readonly CustomerFile[]): CustomerFile[] {
   const copies = copiesOf(waiting, files);
   const isThere = ({ id }: CustomerFile) => files.some((file) => file.id === presentId(id));
@@ -128,13 +140,13 @@ function withWaitingFiles(waiting: readonly WaitingFiles[], files: readonly Cust
   );
 }
 
-/** The whole list, strictly: a list that could not be read must not be taken for an empty one. */
+/** Reads a whole list. Fails if that isn't possible, because it must not be mistaken for an empty one. */
 export async function readCustomerFiles(customerId: string, kind: ListKind): Promise<CustomerFile[]> {
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
   const waiting = await readWaitingFiles(customerId, kind);
   const present = presentId(customerId);
   const answered = await readNetFiles(present, kind);
-  // The save mode may keep some on the phone.
+  // Depending on the save mode, some may be on the phone.
   const kept = await listOnPhone(present, kind).readStrict();
   return withWaitingFiles(waiting, [...answered, ...kept]);
 }
@@ -145,8 +157,8 @@ const emptyWithNote = (error: unknown): CustomerFile[] => {
 };
 
 /**
- * For screens: while the backend does not answer, those that it has answered before, and those of the phone. Null when
- * there are none and the backend has not said so.
+ * Reads a list for a screen. While the backend doesn't answer, this returns the cached files and those on the
+ * phone, or null if there are none.
  */
 export async function readShownFiles(customerId: string, kind: ListKind): Promise<CustomerFile[] | null> {
   if (await isOnPhoneOnly(customerId)) return listOnPhone(customerId, kind).readStrict();
@@ -185,7 +197,7 @@ export async function fetchCustomerSitePhotos(customerId: string): Promise<strin
 const namesOf = (files: readonly CustomerFile[]): string =>
   files.map((file) => nameOf(file) || '未命名附件').join('、');
 
-/** Files that were added to a list and taken out of it, as they wait for the backend. */
+/** Files that were added to a list and removed from it, as stored in an unsent part. */
 interface FileChange {
   kind: ListKind;
   files: readonly CustomerFile[];
@@ -200,7 +212,7 @@ export interface FileListChange<Item> {
   removed?: readonly Item[];
 }
 
-/** To be saved with a customer; null without a change. */
+/** Creates the part to save along with a customer; null if nothing has changed. */
 export function filesPart(
   kind: ListKind,
   { added = [], removed = [] }: FileListChange<CustomerFile>,
@@ -210,10 +222,10 @@ export function filesPart(
   return { kind: FILES_PART, key: makeId('files', 9), data };
 }
 
-/** The message for such a part that could not be done. */
+/** Returns the message for a part that couldn't be completed. */
 export function filesProblem({ data, reason }: Pick<PartFailure, 'data' | 'reason'>): string {
   const { files } = data as unknown as FileChange;
-  // Those of another id have arrived: only taking others out was refused.
+  // Files that have another id by now have arrived. Then only the removal of others was refused.
   const missing = files.filter(({ id }) => presentId(id) === id);
   return missing.length > 0 ? new FilesNotStoredError(missing).message : reason;
 }
@@ -230,7 +242,7 @@ registerPart(FILES_PART, {
     await keepFiles(files, (kept) =>
       listOnPhone(customerId, kind).change((before) => {
         const present = before.filter(({ id }) => !removed.includes(id));
-        // A form that was saved in part is saved again: its first files stand there already.
+        // If a form is saved again after a partial failure, its first files are already in the list.
         const added = kept.filter(({ id }) => !present.some((file) => file.id === id));
         return [...present, ...added.map((file) => ({ ...file, customer_id: customerId }))];
       }),
@@ -252,7 +264,7 @@ registerPart(FILES_PART, {
       if (staysHere) return [...others, ...files];
       return others.length < kept.length ? others : kept;
     });
-    // Bills that have arrived would wait for ever behind a list of the phone that cannot be read.
+    // If the phone's list can't be read, bills that have arrived must not stay in the queue because of that.
     await (staysHere ? listing : listing.catch(() => undefined));
     for (const file of removed) {
       await check();
@@ -261,7 +273,7 @@ registerPart(FILES_PART, {
   },
 });
 
-/** Bills that a merge has brought to a draft: its form takes them for stored, and brings only its own. */
+/** Bills that a merge has added to a draft. The draft's form considers them stored, and only saves its own. */
 onDraftCompleted({
   partsFor: async (draftId) =>
     (await readFileLists((id) => id === draftId)).flatMap(
@@ -270,7 +282,7 @@ onDraftCompleted({
   follow: (draftId) => removeFileListsOf([draftId]),
 });
 
-/** Adds files to the list as it is by now, and takes others out of it. Fails with a text to show. */
+/** Adds files to the present list and removes others. Fails with a message for the user. */
 export async function changeCustomerFiles(
   customerId: string,
   kind: ListKind,

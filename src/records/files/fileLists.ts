@@ -22,7 +22,7 @@ export const typeOf = (file: object): string => textOf(file, 'file_type', 'fileT
 
 type FileList = { customerId: string; kind: ListKind; files: CustomerFile[] };
 
-/** The lists that are not empty, of the customers that pass the test. */
+/** Reads all lists that aren't empty, of the customers that pass the test. */
 export async function readFileLists(
   isWanted: (customerId: string) => boolean,
   { isStrict = true } = {},
@@ -35,7 +35,7 @@ export async function readFileLists(
   return found;
 }
 
-/** Each takes the place of its customer's list of that kind. */
+/** Writes lists. Each one replaces its customer's list of the same kind. */
 export async function writeFileLists(lists: readonly FileList[]): Promise<void> {
   for (const kind of LIST_KINDS) {
     const ofKind = lists.filter((list) => list.kind === kind);
@@ -43,7 +43,7 @@ export async function writeFileLists(lists: readonly FileList[]): Promise<void> 
   }
 }
 
-/** No other list stays, but for those of other accounts' drafts. */
+/** Writes lists and removes all others, except for those of other accounts' drafts. */
 export async function replaceFileLists(lists: readonly FileList[]): Promise<void> {
   await writeFileLists(lists);
   const ofOthers = await idsOfOthersDrafts();
@@ -53,7 +53,10 @@ export async function replaceFileLists(lists: readonly FileList[]): Promise<void
   }
 }
 
-/** The files themselves go at the next start, when nothing else names them. */
+/**
+ * Removes the lists of these customers. The next start deletes the files themselves if nothing else refers to
+ * them.
+ */
 export async function removeFileListsOf(customerIds: readonly string[]): Promise<void> {
   for (const kind of LIST_KINDS) await LISTS[kind].remove(customerIds);
 }

@@ -5,21 +5,25 @@ import { getNetToken } from '@/core/session/netToken';
 import { uploadFile } from '@/platform/transfer';
 import type { UploadOptions, UploadPart } from '@/platform/transfer/types';
 
-/** Requests around files carry the token alone: an expired one is neither renewed nor reported. */
+/**
+ * Returns the header for requests that transfer files. They only carry the token: an expired one is neither
+ * renewed nor reported.
+ */
 export async function bearer(): Promise<Record<string, string>> {
   const token = await getNetToken();
   return token ? { Authorization: `Bearer ${token}` } : {};
 }
 
-/** Some lines carry everything but files. */
+/** Whether the last file got through. Some connections carry everything but files. */
 let doFilesPass = true;
 let silences = 0;
-/** How often files have stopped passing. */
+/** Returns how often files have stopped getting through. */
 export const fileSilences = (): number => silences;
 
 /**
- * The next answered request starts the senders anew, as after any silence, but only once until a file has passed again:
- * then these keep to their ten minutes.
+ * Records whether a file got through. When files stop getting through, the next answered request makes the
+ * queues try again, as after any lost connection. That happens only once until a file gets through; otherwise
+ * the queues keep to their ten minutes.
  */
 function noteFile(hasPassed: boolean): void {
   if (!hasPassed && doFilesPass) {
@@ -29,7 +33,6 @@ function noteFile(hasPassed: boolean): void {
   doFilesPass = hasPassed;
 }
 
-/** Sends one file of the phone to a path of the backend. */
 export async function postFile(
   path: string,
   part: UploadPart & Pick<UploadOptions, 'fields' | 'signal'>,

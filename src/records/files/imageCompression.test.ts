@@ -13,14 +13,14 @@ it.each([
   [3000, 4000, { width: 1200, height: 1600 }],
   [1200, 900, { width: 1200, height: 900 }],
   [1601, 1, { width: 1600, height: 1 }],
-])('a large picture of %i × %i is written anew', async (width, height, size) => {
+])('compresses a large picture of %i × %i to at most 1600 pixels a side', async (width, height, size) => {
   await writeBytes('file:///photos/a.png', jpegOfSize(width, height, LARGE));
   const result = await compressImageResult('file:///photos/a.png');
   expect(result).toEqual({ uri: expect.not.stringContaining('a.png'), changed: true, mime: 'image/jpeg' });
   expect(await imageSize(result.uri)).toEqual(size);
 });
 
-it('small pictures, other files and what is not on this phone stay as they are', async () => {
+it('leaves small pictures, other file types and remote files unchanged', async () => {
   const place = async (uri: string, bytes: number) => {
     await writeBytes(uri, jpegOfSize(4000, 3000, bytes));
     return uri;
@@ -42,7 +42,7 @@ it('small pictures, other files and what is not on this phone stay as they are',
   });
 });
 
-it('a picture that cannot be read comes back to its caller', async () => {
+it('returns an unreadable picture unchanged and logs a warning', async () => {
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => {});
   await writeBytes('file:///photos/torn.webp', new Uint8Array(LARGE));
   expect(await compressImageResult('file:///photos/torn.webp')).toEqual({
@@ -54,7 +54,7 @@ it('a picture that cannot be read comes back to its caller', async () => {
   warning.mockRestore();
 });
 
-it('the type follows the name before any query', () => {
+it('guesses the image type from the file extension and ignores the query', () => {
   expect(guessImageMime('file:///a/B.HEIC?size=png')).toBe('image/heic');
   expect(guessImageMime('file:///a/b')).toBe('image/jpeg');
 });

@@ -1,7 +1,7 @@
 import { fileInfo } from '@/platform/fileSystem';
 import { encodeJpeg, imageSize } from '@/platform/images';
 
-/** Photos go out and are kept at a size at which a contract can still be read. */
+/** Photos are sent and stored at a size at which a contract is still readable. */
 const LONGEST_SIDE = 1600;
 const QUALITY = 0.72;
 /** Below this, decoding costs more than it saves. */
@@ -28,7 +28,7 @@ export function guessImageMime(uri: string): string {
 const isLocalImage = (uri: string, mime: string | undefined): boolean =>
   uri !== '' && !REMOTE_OR_DATA.test(uri) && !DOCUMENT.test(pathOf(uri)) && (!mime || /^image\//i.test(mime));
 
-/** The address of the smaller copy; null when the image is small enough or cannot be read. */
+/** Returns the address of a smaller copy, or null if the image is small enough or can't be read. */
 async function shrink(uri: string): Promise<string | null> {
   const { exists, size } = await fileInfo(uri);
   if (exists && size > 0 && size <= SMALL_ENOUGH) return null;
@@ -42,8 +42,8 @@ async function shrink(uri: string): Promise<string | null> {
 }
 
 /**
- * Shrinks a large image of the phone into a new file. Everything else, and what cannot be shrunk, comes back as it is:
- * no photo is lost because it could not be made smaller.
+ * Shrinks a large image on the phone into a new file. Anything else is returned unchanged, and so is an image
+ * that can't be shrunk: no photo should be lost because of that.
  */
 export async function compressImageResult(uri: string, mime?: string): Promise<CompressedImage> {
   const unchanged = { uri, changed: false, mime: mime || guessImageMime(uri) };

@@ -30,7 +30,7 @@ const LI_NA = '13900000006';
 const TIMELINE = 'POST /api/v1/customer-timeline';
 
 beforeEach(async () => {
-  // Not the first start of this version.
+  // Stands for an earlier start of this version.
   await removeUnusedFiles();
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
 });
@@ -46,7 +46,7 @@ const visited = async (customerId: string, content: string) => {
   await saveVisit({ customerId, visitId: null, visit, changes: {} });
 };
 
-it('a start removes the files that nothing names, and none of those that somebody may still need', async () => {
+it('removes only files that no record, pending save or backup refers to', async () => {
   await setAppMode('offline');
   await addLocalCustomer({ shop_sign_name: '离线客户', site_photos: [await kept('offline')] });
   await setAppMode('network');
@@ -95,7 +95,7 @@ it('a start removes the files that nothing names, and none of those that somebod
   expect(await picturesOf(hers.id)).toEqual([1]);
 });
 
-it('a file that is handed on to another record while all is read stays', async () => {
+it('keeps a file that moves to another record during the cleanup', async () => {
   storedEntries.set('entry', JSON.stringify({ photo: await kept('moved') }));
   const { each } = keyValue;
   vi.spyOn(keyValue, 'each').mockImplementationOnce(async (keys, take) => {

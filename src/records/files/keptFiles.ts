@@ -13,14 +13,20 @@ import { type CompressedImage, compressImageResult } from './imageCompression';
 
 export { KEPT_FILES_FOLDER, keptAddress };
 const FOLDER = KEPT_FILES_FOLDER.slice(documentFolder.length);
-/** Pictures of photo records, which may also be a customer's. They go with their records. */
+/**
+ * Folder for the pictures of photo records, which customers' records may use as well. They are deleted with the
+ * photo records.
+ */
 export const PHOTOS_FOLDER = `${documentFolder}photos/`;
 
-/** Of several; what cannot be copied keeps the address that it has. */
+/** Applies `keptAddress` to several addresses. A file that can't be copied keeps its address. */
 export const keptAddresses = (addresses: readonly string[]): Promise<string[]> =>
   Promise.all(addresses.map((address) => keptAddress(address).catch(() => address)));
 
-/** The same for pictures beside the queue, whose text is written often: one that its address holds becomes a file too. */
+/**
+ * Like `keptAddresses`, for pictures in the queue. A data URL also becomes a file, because the queue's text is
+ * written often.
+ */
 export const keptPictures = (addresses: readonly string[]): Promise<string[]> =>
   Promise.all(
     addresses.map(async (address) => {
@@ -29,7 +35,9 @@ export const keptPictures = (addresses: readonly string[]): Promise<string[]> =>
     }),
   );
 
-/** The records that may refer to files of the phone, as they are stored: a file is needed when its name is in them. */
+/**
+ * Returns the records that may refer to files on the phone, as stored. A file is needed if its name is in them.
+ */
 export const recordsWithFiles = (): Promise<(string | null)[]> =>
   Promise.all([readCustomersText(), readPendingCustomersText()]);
 
@@ -47,7 +55,10 @@ function keptFilesIn(text: string): string[] {
 const LONGEST = FOLDER.length + LONGEST_NAME;
 const UNDERSCORE = FOLDER.indexOf('_');
 
-/** A backup may hold the pictures of years: no text for the memory. In Base64 there is no underscore. */
+/**
+ * Searches a backup for kept files, piece by piece: with the pictures of years, it may not fit into memory. The
+ * search looks for the underscore in the folder's name, as Base64 has none.
+ */
 async function keptFilesInFile(uri: string): Promise<string[]> {
   const names: string[] = [];
   let last = new Uint8Array();
@@ -65,10 +76,10 @@ async function keptFilesInFile(uri: string): Promise<string[]> {
   return names;
 }
 
-/** Takes every kept file that anything on the phone names out of those. */
+/** Removes all files from the set that something on the phone still refers to. */
 async function withoutNamed(files: Set<string>): Promise<void> {
   const take = (text: string) => keptFilesIn(text).forEach((name) => files.delete(name));
-  // The lists of ids also name pictures, but only those that were sent: nothing needs their files.
+  // The lists of ids also name pictures, but only uploaded ones, whose files aren't needed any more.
   const keys = (await keyValue.keysWith(FOLDER)).filter((key) => !ID_ENTRIES.includes(key));
   await keyValue.each(keys, take);
   if (files.size > 0) (await readVisitImagesIn(KEPT_FILES_FOLDER)).forEach(take);
@@ -80,17 +91,19 @@ async function withoutNamed(files: Set<string>): Promise<void> {
 }
 
 /**
- * Removes the files that nothing on this phone names any more, no backup either. For the start alone: later an open form
- * may hold one that is stored nowhere yet. It reads much, and can begin with that when the first screens stand. Never
- * fails; while something cannot be read all files stay.
+ * Deletes kept files that nothing on this phone refers to any more, not even a backup. Only call this at the
+ * start of the app: later, an open form may have a file that isn't stored anywhere yet. It reads a lot, which
+ * `readsAfterMs` delays until the first screens are shown. Never fails; if something can't be read, all files
+ * stay.
  */
 export async function removeUnusedFiles(readsAfterMs = 0): Promise<void> {
   try {
     const unused = new Set(await listFolder(KEPT_FILES_FOLDER));
     await delay(readsAfterMs);
-    // Pictures may still be on their way out of the list.
+    // Waits until the pictures have been moved out of the customer list.
     await readCustomersText();
-    // While all is read a record may hand a file on to another that was read before: a second look finds it there.
+    // During the search, a file may pass from one record to another that was searched before. The second search
+    // finds it there.
     for (const _ of ['first', 'second']) if (unused.size > 0) await withoutNamed(unused);
     for (const name of unused) await removeFile(KEPT_FILES_FOLDER + name);
   } catch (error) {
@@ -99,8 +112,8 @@ export async function removeUnusedFiles(readsAfterMs = 0): Promise<void> {
 }
 
 /**
- * For uploads: a `data:` address becomes a file, and a large picture a smaller one. Files made for that last as long as the
- * work.
+ * Prepares a picture for an upload: a data URL becomes a file, and a large picture a smaller one. Files created
+ * for this are deleted afterwards.
  */
 export async function withSmallFile<Result>(
   address: string,

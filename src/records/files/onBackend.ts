@@ -12,7 +12,7 @@ import { bearer, postFile } from './filePosts';
 import type { CompressedImage } from './imageCompression';
 import { withSmallFile } from './keptFiles';
 
-/** The backend's calls for the files of a customer. */
+/** Requests for the files of a customer. */
 
 type Kind = ListKind | 'photo';
 
@@ -46,7 +46,7 @@ const question = (customerId: string, kind: Kind) => `${QUESTIONS} ${kind} ${cus
 async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
   const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
   const first = await askBackend(path, { headers: await bearer() });
-  // After a pause the first request meets a token that has run out; only `apiFetch` renews it.
+  // After a pause, the token of the first request may have expired. Only `apiFetch` renews it.
   const answer = first.status === 401 ? await apiFetch(path) : first;
   const { data, msg } = await readEnvelope<NetFile[]>(answer);
   if (!answer.ok) throw new Error(msg || `HTTP ${answer.status}`);
@@ -57,7 +57,7 @@ async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
 export const readNetFiles = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
   isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
 
-/** For screens: while the backend does not answer, those that it has answered before. */
+/** Reads files for a screen. While the backend doesn't answer, this returns the cached ones. */
 export async function readShownNetFiles(
   customerId: string,
   kind: Kind,
@@ -73,7 +73,10 @@ function typeByName(name: string): string {
   return /\.png$/i.test(name) ? 'image/png' : 'image/jpeg';
 }
 
-/** Fails when the backend did not store it. `lookFirst`: an earlier attempt may have stored it unheard. */
+/**
+ * Uploads a file. Fails if the backend hasn't stored it. With `lookFirst`, checks whether an earlier attempt
+ * without an answer has stored it.
+ */
 export async function postNetFile(
   customerId: string,
   kind: Kind,
@@ -91,7 +94,7 @@ export async function postNetFile(
       );
       if (there) return there;
     }
-    // A colleague may have signed in during that look: the file would go out in their name.
+    // A colleague may have signed in during that request, and the file would be sent in their name.
     if (hasSessionEnded()) throw new Error('登录已变更，文件未上传');
     const answer = await postFile(FILES, {
       uri,
@@ -109,7 +112,7 @@ export async function postNetFile(
     return stored;
   };
   try {
-    // The screens call every picture "image", which names no type to the compression.
+    // The screens use "image" as the type of all pictures, which isn't a MIME type.
     return fileFrom(await withSmallFile(addressOf(file), send, type === 'image' ? undefined : type));
   } catch (error) {
     console.warn('[localCustomer] 附件上传失败:', error);
@@ -117,7 +120,7 @@ export async function postNetFile(
   }
 }
 
-/** Done, too, where the backend does not know it any more. */
+/** Deletes a file. That also succeeds if the backend no longer knows it. */
 export async function deleteNetFile(fileId: string): Promise<void> {
   const path = `${FILES}/${encodeURIComponent(fileId)}`;
   const answer = await askBackend(path, { method: 'DELETE', headers: await bearer() });

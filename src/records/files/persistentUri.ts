@@ -2,7 +2,7 @@ import { readBase64 } from '@/platform/fileSystem';
 
 import { withSmallFile } from './keptFiles';
 
-/** Pictures that carry their content in their address, and so outlive the file they came from. */
+/** Turns pictures into data URLs, which contain the picture and so don't depend on a file. */
 
 const DATA = /^data:([^;]+);base64,/;
 const WHOLE = /^data:[^;]+;base64,(.+)$/;
@@ -24,7 +24,7 @@ export async function fileToDataUri(uri: string, mime: string): Promise<string> 
   }
 }
 
-/** Only addresses of temporary files change. */
+/** Returns a data URL for a file or blob. Other addresses stay as they are. */
 export const ensurePersistentUri = async (uri: string, mime = 'image/jpeg'): Promise<string> =>
   isBlobUri(uri) || uri.startsWith('file://') ? fileToDataUri(uri, mime) : uri;
 

@@ -39,9 +39,12 @@ import { keptPictures, withSmallFile } from './keptFiles';
 import { ensurePersistentUri } from './persistentUri';
 import { uploadSitePhoto } from './sitePhotoUploads';
 
-/** Pictures of customers and visits: they follow the texts, and enter the lists as these are by then. */
+/**
+ * Sends the pictures of customers and visits. They follow the texts, and are added to the picture lists as
+ * these are by then.
+ */
 
-/** To be saved with a customer; null without a change. */
+/** Creates the part to save along with a customer; null if nothing has changed. */
 export function sitePhotosPart({ added = [], removed = [] }: FileListChange<string>): Part | null {
   if (added.length + removed.length === 0) return null;
   return { kind: SITE_PHOTOS_PART, key: makeId('photos', 9), data: { addresses: added, removed } };
@@ -49,7 +52,10 @@ export function sitePhotosPart({ added = [], removed = [] }: FileListChange<stri
 
 const areUploaded = ({ enabled, sitePhoto }: UploadSwitches) => enabled && sitePhoto;
 
-/** Null where the backend takes no such picture: its switch may have been turned since it was asked. */
+/**
+ * Uploads a picture if the backend accepts it, otherwise returns null. The setting for this may have changed
+ * since it was read.
+ */
 async function uploadedWhere(
   isOn: (switches: UploadSwitches) => boolean,
   upload: () => Promise<string>,
@@ -60,7 +66,8 @@ async function uploadedWhere(
   } catch (error) {
     refreshServerUploadSwitches();
     if (!isRefusal(error)) throw error;
-    // The backend's own word is waited for: taken for a refusal, a switch that was just turned off would cost the picture.
+    // Reads the setting again, and waits for it. If uploads were just switched off, the error must not count as
+    // a refusal, or the picture would be lost.
     const [switches] = await Promise.all([getServerUploadSwitchesStrict(), getServerUploadSwitches()]);
     if (!switches) throw new Error('uploads may be switched off');
     if (isOn(switches)) throw error;
@@ -104,10 +111,10 @@ registerPart(SITE_PHOTOS_PART, {
   },
 });
 
-/** While uploads are switched off a photo waits in the queue alone: taken out by its user, it must not stay there. */
+/** Removes deleted photos from the queue, where they wait while uploads are switched off. */
 async function dropKept(customerId: string, removed: readonly string[]): Promise<void> {
   const isIt = isOfRecord(customerId);
-  // A photo that is uploaded already is shown, and taken out, by its address on the backend.
+  // A photo that is already uploaded is shown, and deleted, by its address on the backend.
   const isLeft = (address: string) =>
     ![address, uploadedAs(customerId)(address)].some((name) => removed.includes(name));
   await pendingCustomers.changeParts((part, save) => {
@@ -119,7 +126,7 @@ async function dropKept(customerId: string, removed: readonly string[]): Promise
   });
 }
 
-/** Sends one picture; answers its path on the backend. */
+/** Uploads a picture and returns its path on the backend. */
 export const uploadImage = (address: string, signal?: AbortSignal): Promise<string> =>
   withSmallFile(address, async ({ uri, mime }) => {
     const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime, signal };
@@ -130,15 +137,21 @@ export const uploadImage = (address: string, signal?: AbortSignal): Promise<stri
     throw new RefusedError(msg || `上传失败（HTTP ${answer.status}）`, answer.status, envelope);
   });
 
-/** A request holds no more. */
+/** The largest request that the backend accepts. */
 const MOST_BYTES = 8 * 1024 * 1024;
 
-/** Where the backend takes no uploads, a visit's pictures go inside its request. */
+/**
+ * Throws if the pictures don't fit into one request. While uploads are switched off, a visit's pictures are
+ * sent inside its request.
+ */
 function refuseTooMany(pictures: readonly string[]): void {
   if (pictures.join().length > MOST_BYTES) throw new RefusedError('照片太多，请减少后再保存', 413);
 }
 
-/** Before a visit is saved, as far as the phone can tell: its form is still open then. */
+/**
+ * Checks the pictures of a visit before it is saved, while its form is still open. Relies on the setting as the
+ * phone knows it.
+ */
 export function checkVisitPictures(pictures: readonly string[]): void {
   if (!knownUploadSwitches().enabled) refuseTooMany(pictures);
 }

@@ -11,7 +11,10 @@ import { kindOf, presentId } from '@/records/queue';
 import type { FileListChange } from './customerFiles';
 import { sitePhotosPart } from './photoParts';
 
-/** Adds site photos to a customer's as they are by then, takes others out, changes other fields with them, and answers the customer. */
+/**
+ * Adds photos to a customer's present site photos and removes others. `fields` are changed along with them.
+ * Returns the customer.
+ */
 export const changeSitePhotos = (
   customerId: string,
   change: FileListChange<string>,
@@ -25,7 +28,7 @@ async function changePhotos(
 ): Promise<Customer> {
   const part = sitePhotosPart(change);
   if (isLocalOnlyId(customerId)) {
-    // A draft stays one, in both editions.
+    // A draft stays a draft, in both editions.
     if (Object.keys(fields).length > 0) await patchCustomerFields(customerId, fields);
     if (part) await kindOf(part).onPhone!(customerId, part);
   } else {

@@ -7,14 +7,17 @@ import { isOnPhoneOnly } from './customerFiles';
 import { keptAddress } from './keptFiles';
 import { postNetFile } from './onBackend';
 
-/** The same for a photo at every attempt, also after a restart: by it the upload whose answer was lost is found. */
+/**
+ * Returns the same name for a photo at every attempt, even after a restart. It serves to find an upload whose
+ * answer was lost.
+ */
 function photoName(address: string): string {
   let hash = 0;
   for (let at = 0; at < address.length; at++) hash = (hash * 31 + address.charCodeAt(at)) % 9_999_999_999_971;
   return `site_${hash}.jpg`;
 }
 
-/** Answers the photo's address on the backend, where it stands among the customer's. */
+/** Uploads a photo to the customer's files, and returns its address on the backend. */
 export async function uploadSitePhoto(
   customerId: string,
   address: string,

@@ -38,7 +38,7 @@ async function signIn(phone: string) {
   await signInOnPhone(company, phone);
 }
 
-it('keeps the appointments and follow-ups of an account and of the offline edition from each other', async () => {
+it('keeps appointments and follow-ups separate per account and edition', async () => {
   await setAppMode('offline');
   await note('offline');
   await signIn('13900000005');
@@ -58,7 +58,7 @@ it('keeps the appointments and follow-ups of an account and of the offline editi
   await expectSeen('wang');
 });
 
-it('a follow-up that is answered after its user has left is not kept for whoever came next', async () => {
+it('keeps a follow-up for its account if the backend answers after sign-out', async () => {
   const wang = '13900000005';
   await signIn(wang);
   const { data: lead } = await company.as(wang).post('/api/v1/leads', { name: '甲' });

@@ -37,7 +37,7 @@ beforeEach(() => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
 });
 
-it('overlapping changes are all kept, and read in the order of day and time as texts', async () => {
+it('keeps concurrent appointment changes and sorts by date and time as text', async () => {
   const [late, , , gone] = await Promise.all([
     book({ appointmentTime: '9:30' }),
     book({ status: 'cancelled' }),
@@ -58,7 +58,7 @@ it('overlapping changes are all kept, and read in the order of day and time as t
   expect(await getAppointmentsByCustomer('b')).toHaveLength(1);
 });
 
-it('a failed read ends a change without a write; a text that is no list is replaced', async () => {
+it("doesn't overwrite appointments after a failed read, but replaces invalid data", async () => {
   await book();
   await book({ appointmentDate: '2026-01-01' });
   const text = storedEntries.get(KEY);
@@ -77,7 +77,7 @@ it('a failed read ends a change without a write; a text that is no list is repla
   expect(await getLocalAppointments()).toHaveLength(1);
 });
 
-it("an appointment with a lead made without network gets the backend's id with it", async () => {
+it("keeps an offline lead's appointment when the lead gets its id from the backend", async () => {
   await signInOnPhone(company, '13900000005');
   await company.offline();
   await addLocalOutcallCustomer({ name: '断网商行', phone: '13800138000' });

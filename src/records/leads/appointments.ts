@@ -3,16 +3,19 @@ import { jsonList } from '@/core/storage/jsonEntry';
 import { accountList } from '@/core/session/account';
 import { presentId, registerIdFollower, withPresentIds } from '@/records/queue';
 
-/** An appointment with a lead. It stays on the phone in both editions; the lead's facts are copies of that moment. */
+/**
+ * An appointment with a lead. Stored only on the phone, in both editions; the lead's name, phone and address
+ * are copied into it.
+ */
 export interface LocalAppointment {
-  /** Never begins with "reminder_". */
+  /** Never begins with "reminder_": the agenda adds this prefix to the ids of reminders. */
   id: string;
   customerId: string;
   customerName: string;
   phone: string;
   region: string;
   address: string;
-  /** "YYYY-MM-DD", a day of this phone. */
+  /** "YYYY-MM-DD" in the phone's time zone. */
   appointmentDate: string;
   /** As it was typed, normally "HH:mm"; may be empty. */
   appointmentTime: string;
@@ -26,24 +29,24 @@ export type NewAppointment = Omit<LocalAppointment, 'id' | 'status' | 'created_a
   Partial<Pick<LocalAppointment, 'status'>>;
 
 const KEY = 'local_appointments';
-/** A text that is no list counts as an empty one, and the next change takes its place. */
+/** Treats unreadable text as an empty list, which the next change overwrites. */
 const stored = accountList(jsonList<LocalAppointment>(KEY, { unreadableIsEmpty: true }));
-/** The same for the readers to whom such a text is an error. */
+/** The same list for strict reads: unreadable text is an error. */
 const asItStands = accountList(jsonList<LocalAppointment>(KEY));
 registerIdFollower(() => stored.change((list) => withPresentIds(list, 'customerId')));
 
 const sortText = ({ appointmentDate, appointmentTime }: LocalAppointment) =>
   `${appointmentDate} ${appointmentTime || '00:00'}`;
 
-/** By day and time as texts; one without a time opens its day. */
+/** Sorts by day, then by time as text. Appointments without a time come first on their day. */
 export const inAppointmentOrder = <Item extends LocalAppointment>(list: readonly Item[]): Item[] =>
   [...list].sort((one, other) => sortText(one).localeCompare(sortText(other)));
 
-/** Strictly: a storage that cannot be read is an error. For backups and merges. */
+/** Reads for backups and merges: throws when the storage can't be read. */
 export const readLocalAppointments = async (): Promise<LocalAppointment[]> =>
   inAppointmentOrder(await asItStands.readStrict());
 
-/** For display: empty when they cannot be read. */
+/** Reads for display: returns an empty list when the storage can't be read. */
 export async function getLocalAppointments(): Promise<LocalAppointment[]> {
   try {
     return inAppointmentOrder(await asItStands.readStrict());
@@ -62,7 +65,10 @@ export const getAppointmentsByDate = async (day: string): Promise<LocalAppointme
     ({ appointmentDate, status }) => appointmentDate === day && status !== 'cancelled',
   );
 
-/** Replaces the whole list: for restored backups, whose leads have got their ids of the backend meanwhile. */
+/**
+ * Replaces the whole list with that of a restored backup. The backend may have assigned new ids to the leads
+ * meanwhile.
+ */
 export const saveLocalAppointments = (list: readonly LocalAppointment[]): Promise<void> =>
   stored.write(withPresentIds([...list], 'customerId'));
 
@@ -76,14 +82,14 @@ export async function addLocalAppointment(fields: NewAppointment): Promise<Local
     created_at: new Date().toISOString(),
   };
   await stored.change((list) => {
-    // The lead may have got its id of the backend meanwhile.
+    // The backend may have assigned the lead its id meanwhile.
     added.customerId = presentId(fields.customerId);
     return [...inAppointmentOrder(list), added];
   });
   return added;
 }
 
-/** An unknown id changes nothing. */
+/** Does nothing when the id is unknown. */
 export async function updateLocalAppointment(id: string, patch: Partial<LocalAppointment>): Promise<void> {
   await stored.change((before) => {
     const list = inAppointmentOrder(before);

@@ -1,7 +1,7 @@
 /**
- * Telephone leads, for every screen and in both editions: in the phone's own table offline, on the backend in the
- * network edition. There leads meant for their user alone stay on the phone, and what finds no network waits in a queue
- * and counts as saved.
+ * Telephone leads, for all screens and both editions. Offline they are stored in a table on the phone, in the
+ * network edition on the backend. There, private leads stay on the phone, and whatever can't be sent yet waits
+ * in a queue and counts as saved.
  */
 export * from './appointments';
 export { type FollowupReading, readNetLeadFollowups } from './followups/onBackend';

@@ -18,7 +18,7 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
-it('copies of leads are stored encrypted, and overlapping changes are all kept', async () => {
+it('stores cached leads encrypted and keeps concurrent changes', async () => {
   const lead = (id: string) => ({ id, name: id, customer_name: id, phone: '13800138000' });
   await saveCachedCustomers([lead('a'), lead('b')]);
   expect(storedEntries.get('outcall_customers_cache')).not.toContain('13800138000');
@@ -36,7 +36,7 @@ it('copies of leads are stored encrypted, and overlapping changes are all kept',
   ]);
 });
 
-it('a follow-up is added once and then replaced whole, with the time of its first saving', async () => {
+it('replaces a follow-up that is saved again, but keeps its creation time', async () => {
   expect(generateFollowupId()).toMatch(/^followup_\d+_[0-9a-z]{7}$/);
   const followup = {
     id: 'a',
@@ -66,7 +66,7 @@ it('a follow-up is added once and then replaced whole, with the time of its firs
   });
 });
 
-it('what cannot be read is empty only for display, and is never written over', async () => {
+it('shows unreadable follow-ups as empty, but never overwrites them', async () => {
   await saveCachedFollowup({ id: 'a', customer_id: '1' });
   keyValueFaults.fail = (operation) => operation === 'get';
   expect(await getAllCachedFollowups()).toEqual([]);

@@ -12,17 +12,17 @@ import { isPendingId, presentId, registerIdFollower, withPresentIds } from '@/re
 import { withWaiting } from './followups/waiting';
 
 /**
- * The follow-ups of leads as this phone's user has written them, in both editions, and copies of leads, which some
- * screens offer beside the lead list.
+ * The follow-ups of leads as written on this phone, in both editions, and cached copies of leads, which some
+ * screens show in addition to the lead list.
  */
 
 /** A copy of a lead with its latest follow-up. */
 export interface CachedLead extends Lead {
   _synced?: boolean;
   _lastModified?: string;
-  /** At most 50 characters of it. */
+  /** The first 50 characters of the latest follow-up. */
   last_followup_note?: string;
-  /** Its day. */
+  /** The day of the latest follow-up. */
   last_followup_at?: string;
 }
 
@@ -48,10 +48,10 @@ async function failWithNote<Result>(message: string, work: Promise<Result>): Pro
   }
 }
 
-/** Strictly: what cannot be read is an error. For backups. */
+/** Reads for backups: throws when the storage can't be read. */
 const readCachedCustomers = async (): Promise<CachedLead[]> => decryptList(await leads.readStrict(), memory);
 
-/** For display: empty when they cannot be read. */
+/** Reads for display: returns an empty list when the storage can't be read. */
 export const getCachedCustomers = (): Promise<CachedLead[]> =>
   readCachedCustomers()
     .then((leads) => leads.map(withoutSealed))
@@ -67,7 +67,7 @@ export const saveCachedCustomers = (list: readonly CachedLead[]): Promise<void> 
     encryptList([...list], memory).then((rows) => leads.write(rows)),
   );
 
-/** The work may answer the very list it was given, when there is nothing to change. */
+/** `work` may return the same list it was given when nothing changes. */
 export const changeCachedCustomers = (work: (list: CachedLead[]) => CachedLead[]): Promise<unknown> =>
   failWithNote(
     'Failed to save cached customers:',
@@ -81,31 +81,35 @@ export const changeCachedCustomers = (work: (list: CachedLead[]) => CachedLead[]
 export const generateFollowupId = (): string => makeId('followup', 7);
 
 /**
- * Strictly, in the order in which they were first saved, marks of deletion included, with what waits for the backend.
- * Not to be changed.
+ * Returns all follow-ups in the order in which they were first saved, including deleted ones (`_deleted`) and
+ * those still waiting for the backend. Throws when the storage can't be read. Callers must not modify the
+ * result.
  */
 export const readCachedFollowups = async (): Promise<LeadFollowup[]> =>
   withWaiting(await followups.readStrict());
 
-/** Restored leads come first, and have got their ids of the backend meanwhile. */
+/** Leads are restored before their follow-ups, and may have been assigned new ids by the backend. */
 const ofPresentLeads = (list: readonly LeadFollowup[]) => withPresentIds([...list], 'customer_id');
 
-/** Replaces the whole list: for restored backups. */
+/** Replaces the whole list with that of a restored backup. */
 export const saveCachedFollowups = (list: readonly LeadFollowup[]): Promise<void> =>
   followups.write(ofPresentLeads(list));
 
-/** The same in the list's turn: for merges, which must lose nothing that is saved meanwhile. */
+/** Changes the list for a merge, in turn with other writes so that nothing saved meanwhile is lost. */
 export async function changeCachedFollowups(
   change: (list: readonly LeadFollowup[]) => readonly LeadFollowup[],
 ): Promise<void> {
   await followups.change((list) => ofPresentLeads(change(list)));
 }
 
-/** For display: empty when they cannot be read. */
+/** Reads for display: returns an empty list when the storage can't be read. */
 export const getAllCachedFollowups = (): Promise<LeadFollowup[]> =>
   readCachedFollowups().catch(emptyWithNote('Failed to get all cached followups:'));
 
-/** One lead's, newest first, marks of deletion included, and new ones that the backend has refused. */
+/**
+ * Returns the follow-ups of one lead, newest first, including deleted ones and new ones that the backend
+ * refused.
+ */
 export async function getCachedFollowups(leadId: string | number): Promise<LeadFollowup[]> {
   const list = await followups.readStrict().catch(emptyWithNote('Failed to get cached followups:'));
   const all = await withWaiting(list, { withRefused: true });
@@ -115,7 +119,10 @@ export async function getCachedFollowups(leadId: string | number): Promise<LeadF
     .sort((a, b) => timeOf(b.created_at) - timeOf(a.created_at) || 0);
 }
 
-/** Replaces the follow-up with this id whole, or adds it: as made now, unless it `keepsTime`. */
+/**
+ * Adds the follow-up, or replaces the one with the same id. A new one gets the present time as `created_at`,
+ * unless `keepsTime` is set.
+ */
 export const saveCachedFollowup = (followup: LeadFollowup, { keepsTime = false } = {}): Promise<void> =>
   failWithNote('Failed to save cached followup:', save(followup, keepsTime));
 
@@ -124,7 +131,7 @@ async function save(followup: LeadFollowup, keepsTime: boolean): Promise<void> {
   await followups.change((list) => {
     const now = new Date().toISOString();
     const saved = { ...givenFields(followup), updated_at: now } as LeadFollowup;
-    // The lead may have got its id of the backend meanwhile.
+    // The backend may have assigned the lead its id meanwhile.
     if (isPendingId(leadId)) saved.customer_id = presentId(leadId);
     return list.some(({ id }) => id === followup.id)
       ? list.map((other) => (other.id === followup.id ? saved : other))
@@ -132,7 +139,7 @@ async function save(followup: LeadFollowup, keepsTime: boolean): Promise<void> {
   });
 }
 
-/** Their follow-ups and copies on this phone; those of all leads when none are named. */
+/** Removes the follow-ups and cached copies of these leads, or of all leads when `ids` is omitted. */
 export async function removeCachedLeads(ids?: readonly string[]): Promise<void> {
   if (!ids) {
     await followups.write([]);

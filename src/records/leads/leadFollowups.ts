@@ -3,7 +3,7 @@ import type { LeadFollowupRow } from '@/records/base/leadTypes';
 
 import { changeLeadTables, inLeadTables } from './store/tables';
 
-/** The follow-ups of older versions, a table beside the phone's present list. Lists and statistics still read it. */
+/** Follow-ups written by older versions, in a table of their own. Lists and statistics still read them. */
 
 const rowsBy = (order: string, where = '', values: string[] = []): Promise<LeadFollowupRow[]> =>
   inLeadTables((database) =>
@@ -15,10 +15,10 @@ export const getLocalFollowupRecords = (leadId: string): Promise<LeadFollowupRow
 
 export const getAllLocalFollowupRecords = (): Promise<LeadFollowupRow[]> => rowsBy('contact_time');
 
-/** Strictly, for backups and merges. */
+/** Throws when the table can't be read; for backups and merges. */
 export const getAllOutcallFollowups = (): Promise<LeadFollowupRow[]> => rowsBy('created_at');
 
-/** An id without a row changes nothing. */
+/** Does nothing when the id is unknown. */
 export async function deleteLocalFollowupRecord(id: string): Promise<void> {
   await inLeadTables((database) => database.run('DELETE FROM outcall_followup_records WHERE id = ?', [id]));
 }

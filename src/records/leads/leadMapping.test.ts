@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { normNetLead } from './leadMapping';
 
-it('the names of a lead cross over on their way from the backend', () => {
+it("maps shopSignName to a lead's name and customerName to its company name", () => {
   expect(normNetLead({ id: '7', shopSignName: '新华超市', customerName: '新华商贸有限公司' })).toMatchObject({
     id: '7',
     name: '新华超市',
@@ -34,6 +34,6 @@ it.each([
       owner_user_id: null,
     },
   ],
-])('%j gives %j', (net, lead) => {
+])('maps the backend fields %j to the lead fields %j', (net, lead) => {
   expect(normNetLead(net)).toMatchObject(lead);
 });

@@ -3,7 +3,7 @@ import { leadFields } from '@/records/base/leadFields';
 import type { Lead, NetLead } from '@/records/base/leadTypes';
 import { isEncrypted } from '@/records/base/piiCrypto';
 
-/** How each kind of field is read, and what it is without a value. */
+/** For each kind of field: how it is read, and its default. */
 const READINGS = {
   text: [firstFilled, ''],
   figure: [firstGiven, ''],
@@ -16,20 +16,20 @@ const SOURCES = leadFields.map(([name, { net, older = [], kind, otherwise }]) =>
   return { name, names: [net, name, ...older], read, otherwise: otherwise === undefined ? empty : otherwise };
 });
 
-/** A copy of it is filled several times as fast as a record that grows field by field. */
+/** Copying this object is several times as fast as adding the fields one by one. */
 const EMPTY: NetLead = Object.fromEntries(
   ['id', 'restricted', ...SOURCES.map(({ name }) => name)].map((name) => [name, null]),
 );
 
 /**
- * The backend's lead in the app's form. It calls the name shown `shopSignName` and the registered one `customerName`;
- * every field of the result has a value, whatever was sent.
+ * Converts a lead from the backend's format. The backend calls the displayed name `shopSignName` and the
+ * registered one `customerName`. Missing fields get their defaults.
  */
 export function normNetLead(netLead: NetLead): Lead {
   const lead: Record<string, unknown> = { ...EMPTY };
   for (const { name, names, read, otherwise } of SOURCES) lead[name] = read(netLead, ...names) ?? otherwise;
   const phone = String(firstPresent(netLead, 'contactPhone', 'contact_phone', 'phone') || '');
-  // Encrypted with another phone's key: nobody here can read it.
+  // Encrypted with another phone's key, so it can't be read here.
   lead.phone = isEncrypted(phone) ? '' : phone;
   lead.id = netLead.id;
   lead.restricted = netLead.restricted === true;

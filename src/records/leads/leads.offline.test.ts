@@ -35,7 +35,7 @@ const row = (id: string, customer_id: string): LeadFollowupRow => ({
 });
 
 describe('leads on the phone', () => {
-  it('are stored with both names, both statuses and their defaults', async () => {
+  it('get matching name and status fields and default values', async () => {
     await addLocalOutcallCustomer({
       name: ' ',
       customer_name: ' 老王烤肉 ',
@@ -61,7 +61,7 @@ describe('leads on the phone', () => {
     });
   });
 
-  it('change only in what is named, and say so to the list', async () => {
+  it('change only in the given fields and mark the list as outdated', async () => {
     const old = { created_at: '2026-01-01', updated_at: '2026-01-01' };
     await addLocalOutcallCustomer({ id: 'a', name: '甲', phone: '1', address: '解放路', ...old });
     consumeOutcallDirty();
@@ -89,7 +89,7 @@ describe('leads on the phone', () => {
     expect(await getLocalOutcallCustomers()).toHaveLength(1);
   });
 
-  it('are deleted with their follow-ups in both forms, or not at all', async () => {
+  it('are deleted together with all their follow-ups, or not at all', async () => {
     await saveLocalOutcallCustomers(['a', 'b', 'c'].map((id) => ({ id, name: id })));
     await saveOutcallFollowups([row('1', 'a'), row('2', 'b')]);
     for (const customer_id of ['a', 'b']) await saveCachedFollowup({ id: `f${customer_id}`, customer_id });
@@ -109,7 +109,7 @@ describe('leads on the phone', () => {
     expect(await getLocalOutcallCustomers()).toEqual([]);
   });
 
-  it('are all replaced or none', async () => {
+  it('are replaced as a whole or not at all', async () => {
     await saveLocalOutcallCustomers([{ id: 'a', name: '甲' }]);
     sqliteFaults.fail = (sql) => sql.startsWith('INSERT');
     await expect(saveLocalOutcallCustomers([{ id: 'b', name: '乙' }])).rejects.toThrow();
@@ -122,7 +122,7 @@ describe('leads on the phone', () => {
     expect((await getLocalOutcallCustomers()).map(({ name }) => name).sort()).toEqual(['乙', '甲']);
   });
 
-  it('are read twice for display, and strictly for backups', async () => {
+  it('are read with one retry and then shown as empty, while backups get an error', async () => {
     await saveLocalOutcallCustomers([{ id: 'a', name: '甲' }]);
     let failures = 1;
     sqliteFaults.fail = (sql) => sql.startsWith('SELECT *') && failures-- > 0;
@@ -133,7 +133,7 @@ describe('leads on the phone', () => {
   });
 });
 
-it('a lead for its user alone changes in both editions at once', async () => {
+it('changes a private lead in both editions at once', async () => {
   await addLocalOutcallCustomer({ id: 'outcall_1', name: '甲', visibility: 'self' });
   const [queued] = JSON.parse(storedEntries.get('pending_lead_ops')!);
   expect(queued).toMatchObject({
@@ -148,7 +148,7 @@ it('a lead for its user alone changes in both editions at once', async () => {
   const view = await getLocalOutcallCustomer(queued.id);
   expect(view).toMatchObject({ id: queued.id, customer_name: '乙', phone: '138' });
   expect(view).not.toHaveProperty('_pendingSync');
-  // A merge of backups writes back what it has read.
+  // Merging backups writes back what was read.
   await saveLocalOutcallCustomers([view!]);
   await setAppMode('offline');
   expect(await getLocalOutcallCustomers()).toMatchObject([{ id: 'outcall_1', name: '乙', phone: '138' }]);
@@ -163,7 +163,7 @@ it('a lead for its user alone changes in both editions at once', async () => {
   expect(storedEntries.get('pending_lead_ops')).toBe('[]');
 });
 
-it('an old file gets its missing columns and keeps its rows', async () => {
+it('adds missing columns to an old database and keeps its rows', async () => {
   vi.resetModules();
   const platform = await import('@/platform/sqlite/index.node');
   (await import('@/platform/keyValue/index.node')).storedEntries.set('app_mode', 'offline');

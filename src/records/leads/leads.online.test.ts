@@ -30,7 +30,7 @@ import {
 } from './index';
 
 const company = await companyForTests();
-/** May not delete. */
+/** Isn't allowed to delete leads. */
 const SALESMAN = '13900000006';
 const ADMINISTRATOR = '13900000001';
 const LEADS = '/api/v1/leads';
@@ -50,7 +50,7 @@ const addFirst = async () => {
 const rowsOnPhone = () => sqliteFile('local_outcall.db').prepare('SELECT id FROM outcall_customers').all();
 
 describe('with the network', () => {
-  it('leads are made, found, changed and deleted on the backend', async () => {
+  it('creates, filters, changes and deletes leads on the backend', async () => {
     await addLocalOutcallCustomer({ name: '甲', customer_status: '有意向', visibility: 'group' });
     await addLocalOutcallCustomer({ name: '乙' });
     const [lead, ...others] = await getLocalOutcallCustomers({ status: '有意向' });
@@ -65,7 +65,7 @@ describe('with the network', () => {
     expect(rowsOnPhone()).toEqual([]);
   });
 
-  it('a refusal keeps the lead with its follow-ups and says why', async () => {
+  it('keeps a lead and its follow-ups when its deletion is refused, and shows the reason', async () => {
     const id = await addFirst();
     await saveCachedFollowup({ id: 'f', customer_id: id });
     await expect(deleteLocalOutcallCustomer(id)).rejects.toThrow('没有权限');
@@ -79,7 +79,7 @@ describe('with the network', () => {
     expect(await getCachedFollowups(id)).toEqual([]);
   });
 
-  it('a refusal in the envelope alone is told too, and nothing waits for a better answer', async () => {
+  it("reports a refusal sent with HTTP 200 and doesn't queue the save", async () => {
     const id = await addFirst();
     company.faults.answer(/ .*leads/, 200, { code: 400, msg: '电话已存在' }, 2);
     await expect(addLocalOutcallCustomer({ name: '乙' })).rejects.toThrow('电话已存在');
@@ -87,7 +87,7 @@ describe('with the network', () => {
     expect(await getPendingLeadCount()).toBe(0);
   });
 
-  it('the whole list is read in pages, and what cannot be read is as before only for display', async () => {
+  it('reads all pages of leads, and shows the cached list when the backend fails', async () => {
     for (let index = 0; index < 1001; index++) {
       const lead = {
         id: `lead-${index}`,
@@ -107,7 +107,7 @@ describe('with the network', () => {
     await expect(readLocalOutcallCustomers()).rejects.toThrow();
   });
 
-  it("the backend's follow-ups are read; a refusal gives nothing, a dead line what was read before", async () => {
+  it("reads a lead's follow-ups from the backend, or cached ones when offline", async () => {
     const id = await addFirst();
     const body = {
       type: 'status_change',
@@ -147,7 +147,7 @@ describe('with the network', () => {
 });
 
 describe('without the network', () => {
-  it('a lead is made, changed and followed up, and arrives once with the id that the screens hold', async () => {
+  it('sends an offline lead with its changes and follow-up once and keeps its old id valid', async () => {
     await company.offline();
     await addLocalOutcallCustomer({ id: 'outcall_1', name: '甲', phone: '1' });
     await addLocalOutcallCustomer({ name: '乙' });
@@ -179,7 +179,7 @@ describe('without the network', () => {
     ]);
   });
 
-  it('changes show as saved, and arrive in their order', async () => {
+  it('shows offline changes at once and sends them in order', async () => {
     const id = await addFirst();
     await company.offline();
     await updateLocalOutcallCustomer(id, { name: '乙', phone: '1' });
@@ -194,7 +194,7 @@ describe('without the network', () => {
     ]);
   });
 
-  it('a restored backup waits as a whole, without what already waits', async () => {
+  it('queues the leads of a restored backup except those already pending', async () => {
     await company.offline();
     await addLocalOutcallCustomer({ id: 'outcall_1', name: '甲' });
     await saveLocalOutcallCustomers([...(await getLocalOutcallCustomers()), { name: '乙' }, { name: '丙' }]);
@@ -216,7 +216,7 @@ describe('the mark of a converted lead', () => {
       ({ id }) => id,
     );
 
-  it('shows at once and goes with the customer, also where the lead itself waits', async () => {
+  it('shows at once and reaches the backend, even if the lead is still pending', async () => {
     const id = await addFirst();
     await company.offline();
     await addLocalOutcallCustomer({ name: '乙' });
@@ -237,7 +237,7 @@ describe('the mark of a converted lead', () => {
     expect(marked.sort()).toEqual((await customerIds()).sort());
   });
 
-  it('goes with a lead that was refused when that is corrected', async () => {
+  it('is sent with a refused lead once that is corrected', async () => {
     await company.offline();
     await addLocalOutcallCustomer({ name: '甲' });
     const [{ id } = { id: '' }] = await getLocalOutcallCustomers();
@@ -250,7 +250,7 @@ describe('the mark of a converted lead', () => {
     expect(await onBackend()).toMatchObject([{ contactPhone: '138', convertedTo: saved!.customer.id }]);
   });
 
-  it('stays with the colleague who was first, unless that customer is gone', async () => {
+  it("keeps pointing to a colleague's customer unless that one is deleted", async () => {
     const id = await addFirst();
     const colleague = company.as(ADMINISTRATOR);
     const theirs = (await colleague.post(CUSTOMERS, { shopSignName: '同事的' })).data.id;
@@ -274,7 +274,7 @@ describe('a follow-up', () => {
     [leadId, id] = [await addFirst(), generateFollowupId()];
   });
 
-  it("goes first and its lead's change behind it; changed and deleted it reaches the same copy", async () => {
+  it("is sent before its lead's change, and later edits and deletion reach the same copy", async () => {
     const before = company.requests.length;
     expect(await save()).toMatchObject({ isWaiting: false });
     expect(company.requests.slice(before).map(({ method }) => method)).toEqual(['POST', 'PUT']);
@@ -287,28 +287,25 @@ describe('a follow-up', () => {
     expect(await getCachedFollowups(leadId)).toMatchObject([{ _deleted: true }]);
   });
 
-  it.each(['answer', 'request'])(
-    'arrives once when the %s was lost, and shows once until then',
-    async (lost) => {
-      // The same was noted before.
-      await save({ id: generateFollowupId() });
-      const [last] = await theirs();
-      company.faults[lost === 'answer' ? 'dropAnswer' : 'refuse'](/POST .*followups/, 1);
-      expect(await save()).toMatchObject({ isWaiting: true });
-      const shown = async () => [
-        ...(await getAllCachedFollowups()),
-        ...(await readNetLeadFollowups(leadId)).followups,
-      ];
-      const own = new Set((await shown()).map(({ server_id, id }) => server_id ?? id));
-      expect([...own].sort()).toEqual([last!.id, id].sort());
-      await save({ content: '改过' });
-      await flushPendingLeadOps();
-      expect((await theirs()).map(({ content }) => content).sort()).toEqual(['已报价', '改过'].sort());
-      expect(await getPendingLeadCount()).toBe(0);
-    },
-  );
+  it.each(['answer', 'request'])('is shown and stored only once when the %s is lost', async (lost) => {
+    // An identical follow-up exists already.
+    await save({ id: generateFollowupId() });
+    const [last] = await theirs();
+    company.faults[lost === 'answer' ? 'dropAnswer' : 'refuse'](/POST .*followups/, 1);
+    expect(await save()).toMatchObject({ isWaiting: true });
+    const shown = async () => [
+      ...(await getAllCachedFollowups()),
+      ...(await readNetLeadFollowups(leadId)).followups,
+    ];
+    const own = new Set((await shown()).map(({ server_id, id }) => server_id ?? id));
+    expect([...own].sort()).toEqual([last!.id, id].sort());
+    await save({ content: '改过' });
+    await flushPendingLeadOps();
+    expect((await theirs()).map(({ content }) => content).sort()).toEqual(['已报价', '改过'].sort());
+    expect(await getPendingLeadCount()).toBe(0);
+  });
 
-  it('deleted while its answer is missing, disappears at once and its copy later', async () => {
+  it('disappears at once when deleted after a lost answer, and later on the backend, too', async () => {
     company.faults.dropAnswer(/POST .*followups/, 1);
     await save();
     const [waiting] = await getCachedFollowups(leadId);
@@ -320,7 +317,7 @@ describe('a follow-up', () => {
     expect(await getLocalOutcallCustomer(leadId)).toMatchObject({ last_note: '已报价' });
   });
 
-  it('that is refused behind its new lead waits under the id that the backend has given', async () => {
+  it("is kept under its new lead's final id when the backend refuses it", async () => {
     company.db.run('DELETE FROM leads');
     await company.offline();
     leadId = await addFirst();
@@ -333,7 +330,7 @@ describe('a follow-up', () => {
     await pendingLeads.drop(() => true);
   });
 
-  it('that was refused later on is there for its lead and counts nowhere, until it is saved again', async () => {
+  it("stays visible on its lead after a refusal, but isn't counted until saved again", async () => {
     await company.offline();
     await save();
     await company.online();

@@ -18,7 +18,7 @@ import {
 
 const company = await companyForTests();
 const SALESMAN = '13900000005';
-/** May not delete; sees the leads that her colleague shares with the group. */
+/** Isn't allowed to delete leads; sees those that her colleague shares with the group. */
 const COLLEAGUE = '13900000006';
 const LEADS = '/api/v1/leads';
 const anyLead = new RegExp(`^PUT ${LEADS}/`);
@@ -43,14 +43,14 @@ it.each([
   ['socket hang up', true],
   [new Error('更新客户失败'), false],
   [null, false],
-])('%s counts as a loss of network: %s', (error, expected) => {
+])('%s is treated as a network error: %s', (error, expected) => {
   expect(isNetworkError(error)).toBe(expected);
 });
 
-describe('a lead whose answer was lost', () => {
+describe('a new lead that got no answer from the backend', () => {
   const lead = { name: '甲', phone: '138', customer_status: '有意向', visibility: 'group' } as const;
 
-  it('is not made again after a restart, and keeps what a colleague has entered since', async () => {
+  it("is not created again after a restart and keeps a colleague's changes", async () => {
     company.faults.dropAnswer(`POST ${LEADS}`, 1);
     expect(await addLocalOutcallCustomer(lead)).toMatchObject({ isWaiting: true });
     const [made] = await onBackend();
@@ -70,7 +70,7 @@ describe('a lead whose answer was lost', () => {
     ]);
   });
 
-  it('is made whole when it has not arrived', async () => {
+  it('is created with all its fields if the request never arrived', async () => {
     company.faults.refuse(`POST ${LEADS}`, 1);
     await addLocalOutcallCustomer(lead);
     await flushPendingLeadOps();
@@ -79,14 +79,14 @@ describe('a lead whose answer was lost', () => {
     ]);
   });
 
-  it('stands in the list once, beside another of its name', async () => {
+  it('is listed once, next to another lead of the same name', async () => {
     await company.as(SALESMAN).post(LEADS, { name: '甲', phone: '139' });
     company.faults.dropAnswer(`POST ${LEADS}`, 1);
     await addLocalOutcallCustomer(lead);
     expect((await getLocalOutcallCustomers()).map(({ phone }) => phone)).toEqual(['138', '139']);
   });
 
-  it('disappears at once when it is deleted, and its copy when it is found', async () => {
+  it('disappears at once when deleted, and later from the backend', async () => {
     await company.as(SALESMAN).post(LEADS, { name: '甲', phone: '138' });
     company.faults.dropAnswer(`POST ${LEADS}`, 1);
     await addLocalOutcallCustomer({ ...lead, name: '乙' });
@@ -97,7 +97,7 @@ describe('a lead whose answer was lost', () => {
     expect(await onBackend()).toMatchObject([{ shopSignName: '甲' }]);
   });
 
-  it('is back when it may not be deleted, and the reason is told', async () => {
+  it('reappears with a message when the backend refuses to delete it', async () => {
     await signInOnPhone(company, COLLEAGUE);
     company.faults.dropAnswer(`POST ${LEADS}`, 1);
     await addLocalOutcallCustomer(lead);
@@ -107,7 +107,7 @@ describe('a lead whose answer was lost', () => {
     expect(await getLocalOutcallCustomers()).toMatchObject([{ name: '甲' }]);
   });
 
-  it('was never there: deleting it makes none', async () => {
+  it('is never sent if it is deleted before it arrived', async () => {
     company.faults.refuse(`POST ${LEADS}`, 1);
     await addLocalOutcallCustomer(lead);
     await deleteLocalOutcallCustomer((await getLocalOutcallCustomers())[0]!.id);
@@ -118,8 +118,8 @@ describe('a lead whose answer was lost', () => {
   });
 });
 
-describe('a refusal', () => {
-  it('with the form open leaves nothing in the queue, and the next press sends it all', async () => {
+describe('when the backend refuses a lead', () => {
+  it('keeps nothing pending while the form is open, and the next save succeeds', async () => {
     company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '名称太长' }, 1);
     await expect(addLocalOutcallCustomer({ name: '甲' })).rejects.toThrow('名称太长');
     expect(await getLocalOutcallCustomers()).toEqual([]);
@@ -131,7 +131,7 @@ describe('a refusal', () => {
     expect(told).toEqual([]);
   });
 
-  it('later on is told once and not sent again by itself; the same fields saved again take its place', async () => {
+  it("reports a refused change once, doesn't retry it, and replaces it with the next save", async () => {
     await addLocalOutcallCustomer({ name: '甲', phone: '1' });
     const { id } = (await getLocalOutcallCustomers())[0]!;
     await company.offline();
@@ -150,7 +150,7 @@ describe('a refusal', () => {
   it.each([
     ['a change lets it pass', { phone: '138' }],
     ['it is saved as it stands', { phone: undefined }],
-  ])('of a new lead keeps it listed with what waits for it, until %s', async (_, changes) => {
+  ])('keeps a refused new lead listed with its pending changes until %s', async (_, changes) => {
     await company.offline();
     await addLocalOutcallCustomer({ name: '甲', phone: '一' });
     const { id } = (await getLocalOutcallCustomers())[0]!;
@@ -167,7 +167,7 @@ describe('a refusal', () => {
     expect(await getPendingLeadCount()).toBe(0);
   });
 
-  it('that is none waits: a page of the gateway, an error of the backend', async () => {
+  it('treats a gateway page or a server error as temporary and retries', async () => {
     await addLocalOutcallCustomer({ name: '甲' });
     const { id } = (await getLocalOutcallCustomers())[0]!;
     company.faults.answer(anyLead, 404, '<html>404</html>', 1);
@@ -180,7 +180,7 @@ describe('a refusal', () => {
   });
 });
 
-it('what waits for a lead goes when its user deletes it', async () => {
+it('drops pending changes of a lead when its user deletes it', async () => {
   await addLocalOutcallCustomer({ name: '甲' });
   const { id } = (await getLocalOutcallCustomers())[0]!;
   company.faults.answer(anyLead, 502, '');
@@ -189,7 +189,7 @@ it('what waits for a lead goes when its user deletes it', async () => {
   expect(await getPendingLeadCount()).toBe(0);
 });
 
-it('a hundred leads changed at once are stored by one write and wait no longer than one', async () => {
+it('stores a hundred changed leads at once and returns within three seconds', async () => {
   const ids = Array.from({ length: 100 }, (_, at) => `lead-${at}`);
   for (const id of ids) {
     const row = { id, owner_id: SALESMAN, fields: { shopSignName: id }, created_at: 0, updated_at: 0 };
@@ -212,13 +212,13 @@ it('a hundred leads changed at once are stored by one write and wait no longer t
   expect((await onBackend()).every(({ region }) => region === '喀什市')).toBe(true);
 });
 
-it('a queue stored by the version before this one is sent as it stands', async () => {
+it('sends a queue stored by the previous app version without duplicates', async () => {
   const createdAt = '2026-12-01T00:00:00.000Z';
   const create = (id: string, payload: Fields) => {
     const view = { ...payload, id, created_at: createdAt, updated_at: createdAt };
     return { op: 'create', id, payload, view, createdAt, tries: 1 };
   };
-  // Their answers were lost.
+  // These leads reached the backend, but its answers were lost.
   const arrived = ['甲', '乙'].map((name) => ({ id: `pending_lead_${name}`, name, phone: '1' }));
   for (const lead of arrived) await company.as(SALESMAN).post(LEADS, { ...lead, visibility: 'group' });
   const [first, second] = (await onBackend()).sort((one) => (one.shopSignName === '甲' ? -1 : 1));
@@ -244,7 +244,7 @@ it('a queue stored by the version before this one is sent as it stands', async (
   expect(await app.getLocalOutcallCustomers()).toMatchObject([{ id: 'pending_lead_丙' }, {}, {}]);
 });
 
-it('no record is made twice when the queue could not be written after it was made', async () => {
+it("creates no duplicate lead when the queue can't be saved after the request", async () => {
   keyValueFaults.fail = (operation, key) =>
     operation === 'set' && key === 'pending_lead_ops' && company.requests.at(-1)?.method === 'POST';
   await addLocalOutcallCustomer({ name: '甲' });
@@ -255,7 +255,7 @@ it('no record is made twice when the queue could not be written after it was mad
   expect(await onBackend()).toHaveLength(1);
 });
 
-it('a full phone still saves to a backend that answers, and another press makes no second lead', async () => {
+it('saves directly to the backend when the phone is full, without duplicate leads', async () => {
   const lead = { id: 'outcall_1', name: '甲', phone: '138' };
   keyValueFaults.fail = (operation) => operation === 'set';
   company.faults.dropAnswer(`POST ${LEADS}`, 1);
@@ -266,7 +266,7 @@ it('a full phone still saves to a backend that answers, and another press makes 
   expect(await onBackend()).toMatchObject([{ contactPhone: '139', region: '喀什市' }]);
 });
 
-it('text that is no queue is put aside; what cannot be read is never written over', async () => {
+it("sets a corrupt queue aside and never overwrites one that can't be read", async () => {
   storedEntries.set('pending_lead_ops', '{"torn');
   await company.offline();
   await addLocalOutcallCustomer({ name: '甲' });

@@ -24,7 +24,7 @@ import { markOutcallDirty } from './store/changeMark';
 import { deleteNetLead, getNetLead, postNetLead, readNetLeads, updateNetLead } from './store/onBackend';
 import { type LeadFields, withTwins } from './store/rows';
 
-/** The saves of leads that the backend has not taken yet, and the leads that are to stay on the phone. */
+/** Saves of leads that the backend hasn't accepted yet, and private leads, which stay on the phone. */
 export const LEAD_PART = 'lead';
 export const LEAD_CHANGE_PART = 'leadChange';
 
@@ -35,18 +35,18 @@ export const pendingLeads = saveStore({
   prepare: preparePiiKey,
   seal: encryptWaiting,
   open: decryptWaiting,
-  // Their user has chosen that nobody else sees them.
+  // Leads that the user has made private.
   staysHere: ({ parts }) => parts.some(({ kind, data }) => kind === LEAD_PART && data.visibility === 'self'),
 });
 
-/** Whether this lead of the backend may be what a save has made whose answer was lost. */
+/** Whether this lead of the backend may be the result of a save whose answer was lost. */
 export const isCopy = (lead: Lead, sent: LeadFields, time: string, account: string): boolean =>
   lead.name === (sent.name ?? sent.customer_name ?? '') &&
-  // An attempt may have ended with the name alone.
+  // An earlier attempt may have sent only the name.
   ['', sent.phone ?? ''].includes(lead.phone) &&
   mayComeFrom({ id: lead.id, by: lead.owner_user_id, at: lead.created_at }, time, account);
 
-/** Fields that the backend gives to every lead by itself. */
+/** Fields that the backend sets itself. */
 const OF_BACKEND = [
   'created_by',
   'created_at',
@@ -58,8 +58,9 @@ const OF_BACKEND = [
 ];
 
 /**
- * The backend knows a lead by the phone's id, and changes it when it is sent again: so a repeat names it alone, lest it
- * sets back what others have entered since. The rest follows only when the answer has nothing of it.
+ * The backend recognises a lead by the phone's id and updates it when it is sent again. A retry therefore sends
+ * only the name at first, so as not to overwrite what colleagues have entered since, and the other fields only
+ * when the backend has none of them.
  */
 async function makeAgain({ part, check }: Occasion): Promise<string | undefined> {
   const { id, name, customer_name, ...rest } = part.data as LeadFields;
@@ -68,7 +69,8 @@ async function makeAgain({ part, check }: Occasion): Promise<string | undefined>
   const [there, empty] = [{ ...answer, ...normNetLead(answer) }, normNetLead({}) as LeadFields];
   const names = Object.keys(rest).filter((field) => !OF_BACKEND.includes(field));
   const hasArrived = names.some((field) => there[field] !== empty[field]);
-  // A lead from a backup was there before the first attempt: it has values already, which say nothing of this save.
+  // A lead restored from a backup existed before the first attempt. Its values don't tell whether this save has
+  // arrived.
   const isOlder = there.id === id || part.sent !== undefined;
   if (names.length > 0 && (isOlder || !hasArrived)) {
     await check();
@@ -79,14 +81,14 @@ async function makeAgain({ part, check }: Occasion): Promise<string | undefined>
 
 const RESTORED = 'pending_outcall_';
 
-/** Of a lead that is made anew out of a backup. */
+/** Returns the new id of a lead that is created again from a backup. */
 export const restoredLeadId = (id: string): string => id.replace(/^(outcall_)?/, RESTORED);
 
 /** Another phone may have restored the same backup. */
 const mayBeRestored = ({ key, data }: Part): boolean =>
   key.startsWith(RESTORED) && Boolean(answeredLeads.all()?.some(({ name }) => name === data.name));
 
-/** Another lead may look like it, so the backend is asked which one it is. */
+/** Another lead may look the same, so the backend is asked for the id. */
 async function findMade({ part, time, check }: Occasion): Promise<string | undefined> {
   const { id, name, customer_name, phone } = part.data as LeadFields;
   const account = await presentAccount();
@@ -102,7 +104,7 @@ registerPart(LEAD_PART, {
     const { part, mayBeDone } = occasion;
     const made =
       mayBeDone || mayBeRestored(part) ? await makeAgain(occasion) : (await postNetLead(part.data))?.id;
-    // The list still shows it as waiting.
+    // The lead list still shows it as waiting.
     markOutcallDirty();
     return made as string | undefined;
   },
@@ -116,13 +118,15 @@ registerPart(LEAD_PART, {
   },
 });
 
-/** The other name of two that always hold the same. */
+/** Maps a field to another one that always has the same value. */
 const TWIN_OF: Readonly<Record<string, string>> = { customer_name: 'name', market_status: 'entry_status' };
 
 const fieldOf = (name: string): string | null =>
   name === 'id' || OF_BACKEND.includes(name) ? null : (lookUp(TWIN_OF, name) ?? name);
 
-/** The app writes them by itself: the last call, whoever made it, and the customer that a lead has become. */
+/**
+ * Fields that the app sets itself: the last call of any user, and the customer that the lead was converted to.
+ */
 const NOT_ENTERED = ['last_note', 'last_contact_time', 'converted_to', 'converted_at'];
 
 function told(fields: Body): Body {
@@ -148,7 +152,8 @@ registerPart(LEAD_CHANGE_PART, {
     lists: ['follow_up_tag'],
   },
   async send({ id, part }) {
-    // An older version, or a later change that took its place, may have left an address alone.
+    // Changes queued by an older version, or partly replaced by a later one, may contain an address without its
+    // position.
     await updateNetLead(id, withTwins(part.data), part.before);
     markOutcallDirty();
   },

@@ -7,7 +7,10 @@ const company = await companyForTests();
 const [USER, COLLEAGUE] = ['13900000005', '13900000006'];
 const LEADS = '/api/v1/leads';
 
-/** What must be there at the end; a text that was being saved when the app ended may be there. */
+/**
+ * What the backend must have at the end. Texts that were being saved when the app was closed may or may not
+ * have arrived.
+ */
 interface Expected {
   id: string;
   name: string;
@@ -26,7 +29,7 @@ beforeEach(async () => {
   await restartApp();
 });
 
-/** Takes each of the others out once. */
+/** Removes one occurrence of each of `others`. */
 function without(list: readonly string[], others: readonly string[]): string[] {
   const rest = [...list];
   for (const other of others) if (rest.includes(other)) rest.splice(rest.indexOf(other), 1);
@@ -34,11 +37,11 @@ function without(list: readonly string[], others: readonly string[]): string[] {
 }
 
 /**
- * One user works on the phone while requests and answers are lost and the app ends at any moment; a colleague works on
- * the same leads.
+ * One user works on the phone while requests and answers get lost and the app is closed at random moments. A
+ * colleague edits the same leads.
  */
 it.each(seededRounds('0-19'))(
-  'round %i: all that was saved is there once, and nothing of a colleague is undone',
+  "round %i: every save arrives exactly once and no colleague's change is lost",
   async (round) => {
     let seed = (round + 1) * 7919;
     const random = () => (seed = (seed * 48271) % 2147483647) / 2147483647;
@@ -47,7 +50,7 @@ it.each(seededRounds('0-19'))(
     let isLineBad = true;
     company.faults.refuse(() => isLineBad && chance(0.15));
     company.faults.dropAnswer(() => isLineBad && chance(0.2));
-    /** Requests of the test itself arrive. */
+    /** Runs a request of the test itself, which always arrives. */
     async function surely<Result>(work: () => Promise<Result>): Promise<Result> {
       isLineBad = false;
       const result = await work();
@@ -59,7 +62,7 @@ it.each(seededRounds('0-19'))(
       (await surely(() => company.as(person).get(`${LEADS}?pageSize=500`))).data.list as Net[];
 
     let app = await import('.');
-    /** Tells whether it was done: the app may end before, and what needs the backend's answer may fail. */
+    /** Returns whether the work was completed: the app may be closed first, and requests may fail. */
     async function doing(work: () => Promise<unknown>): Promise<boolean> {
       let isDone = false;
       const trying = () =>

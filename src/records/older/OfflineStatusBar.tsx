@@ -7,7 +7,7 @@ import { Banner } from '@/ui/feedback/Banner';
 
 import { bannerFrom, OfflineStatus } from './offlineStatus';
 
-/** Says that the phone is offline, or that something waits for the backend, until the user closes it. */
+/** Shows that the phone is offline or that data is waiting to be sent, until the user closes it. */
 export function OfflineStatusBar({ onSyncComplete }: { onSyncComplete?: () => void }) {
   const { isOffline, justCameOnline } = useNetwork();
   const [status] = useState(() => new OfflineStatus());

@@ -161,7 +161,7 @@ const TABLES: Record<string, TableDefinition> = {
 
 const file = storeDatabase(FILE, {});
 
-/** The open file, as it is: on a new phone it has no tables. */
+/** Opens the file as it is. On a new phone it has no tables. */
 export const getDB = (): Promise<SqliteDatabase> => file.open();
 
 /** Makes what is missing of the tables. Offered to features; none calls it. */

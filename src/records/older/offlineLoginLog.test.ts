@@ -13,7 +13,7 @@ const received = () =>
 const waiting = async () => (await getOfflineLoginLogs()).map(({ username }) => username);
 const record = (username: string) => recordOfflineLogin({ username, device: 'DEV-1', result: 'success' });
 
-it('keeps what was not delivered, in order, and what was recorded meanwhile', async () => {
+it('keeps undelivered sign-ins in order, and those recorded during an upload', async () => {
   storedEntries.set('offline_login_logs', '{"not": "a list"}');
   for (const username of ['1', '2', '3']) await record(username);
   company.faults.answer(({ body }) => (body as { username?: string })?.username === '2', 500);
@@ -41,7 +41,7 @@ it('keeps what was not delivered, in order, and what was recorded meanwhile', as
   });
 });
 
-it('loses nothing without network', async () => {
+it('keeps all sign-ins when the upload fails', async () => {
   company.faults.refuse('POST');
   await record('1');
   await record('2');

@@ -3,7 +3,7 @@ import { inTurn } from '@/core/lib/async';
 import { getDeviceModel, getDeviceOsVersion } from '@/core/session/deviceIdentity';
 import { jsonList } from '@/core/storage/jsonEntry';
 
-/** Sign-ins of the offline edition, kept on the phone until the company's backend has heard of them. */
+/** Sign-ins of the offline edition, stored on the phone until they have been sent to the company's backend. */
 
 export interface OfflineLoginLog {
   deviceType?: string;
@@ -34,7 +34,7 @@ function describeDevice(): Partial<OfflineLoginLog> {
   }
 }
 
-/** Never fails: nobody is kept from working for the sake of the log. */
+/** Records a sign-in. Never fails, since nobody should be kept from working because of the log. */
 export async function recordOfflineLogin(
   entry: Pick<OfflineLoginLog, 'username' | 'device' | 'result'>,
 ): Promise<void> {
@@ -45,7 +45,10 @@ export async function recordOfflineLogin(
 /** Offered to features; none calls it. */
 export const getOfflineLoginLogs = (): Promise<OfflineLoginLog[]> => entries.read();
 
-/** It goes without token and device headers: the offline edition has no session. */
+/**
+ * Sends an entry and returns whether it has arrived. The offline edition has no session, so there are no token
+ * and device headers.
+ */
 async function isDelivered({ ts: _, ...entry }: OfflineLoginLog): Promise<boolean> {
   try {
     const answer = await askBackend('/api/v1/logs/offline-login', {
@@ -63,10 +66,10 @@ async function upload(): Promise<void> {
   const sent = await entries.readStrict();
   const left: OfflineLoginLog[] = [];
   for (const entry of sent) if (!(await isDelivered(entry))) left.push(entry);
-  // What was recorded meanwhile stands behind what was read.
+  // Entries recorded in the meantime come after those that were read.
   if (left.length < sent.length) await entries.change((list) => [...left, ...list.slice(sent.length)]);
 }
 
-/** One upload at a time; the next one takes along what was recorded during this one. Never fails. */
+/** Sends the log. Runs one at a time; the next run includes what was recorded during this one. Never fails. */
 export const syncOfflineLoginLogs = (): Promise<void> =>
   inTurn('offline login upload', upload).catch(() => undefined);

@@ -19,7 +19,7 @@ async function openStatus(): Promise<OfflineStatus> {
 
 const textOf = (status: OfflineStatus, isOffline = false) => bannerFrom(status.current(), isOffline)?.text;
 
-it('shows what waits until it is closed, and again when more waits than then', async () => {
+it('shows pending records until dismissed, and again when more are added', async () => {
   expect(textOf(await openStatus())).toBeUndefined();
   expect(textOf(await openStatus(), true)).toBe('离线模式');
   await saveOfflineCheckin({ id: '1' });
@@ -34,7 +34,7 @@ it('shows what waits until it is closed, and again when more waits than then', a
   expect(bannerFrom(next.current(), true)).toMatchObject({ text: '离线模式', hint: '恢复网络后自动同步' });
 });
 
-it('tells how a synchronisation by the button ended', async () => {
+it('reports the result of a manual sync', async () => {
   await setAppMode('offline');
   const press = async () => {
     await (await openStatus()).sync();
@@ -61,7 +61,7 @@ it('tells how a synchronisation by the button ended', async () => {
   expect(status.current().isSyncing).toBe(false);
 });
 
-it('says nothing when it synchronises by itself, and waits a moment before the next attempt', async () => {
+it('syncs automatically without a message and waits before the next attempt', async () => {
   await signInOnPhone(company, '13900000005');
   await saveOfflineCustomer({ id: '1', shop_sign_name: '甲' });
   await saveOfflineCheckin({ id: '1' });

@@ -12,23 +12,23 @@ const CLOSED_COUNT_KEY = 'offline_status_dismissed_count';
 
 const DONE = '同步成功';
 const MOST_ERRORS_SHOWN = 3;
-/** A line that has just come back may need a moment; asking without a pause would help nobody. */
+/** Pause before the next attempt, because a connection that has just come back may need a moment. */
 const NEXT_TRY_MS = 1_000;
 
 interface OfflineState {
-  /** What is stored has been read. */
+  /** Whether the stored state has been read. */
   isReady: boolean;
   isSignedIn: boolean;
-  /** How many entries wait for the backend. */
+  /** Number of entries that are waiting to be sent. */
   pending: number;
   isSyncing: boolean;
-  /** How the last synchronisation by the button ended. */
+  /** Result of the last synchronisation that the user has started. */
   message: string;
-  /** How many waited when the user closed the banner; null while it was not closed. */
+  /** Number of waiting entries when the user closed the banner; null if it wasn't closed. */
   closedAt: number | null;
 }
 
-/** What waits on the phone for the backend, and how it gets there. `OfflineStatusBar` shows it. */
+/** Counts and sends what is waiting on the phone. `OfflineStatusBar` shows the state. */
 export class OfflineStatus extends Watched<OfflineState> {
   constructor() {
     super({
@@ -60,7 +60,7 @@ export class OfflineStatus extends Watched<OfflineState> {
       .catch(() => undefined);
   }
 
-  /** For the button: every outcome is told. */
+  /** Sends everything when the user presses the button, and reports every outcome. */
   async sync(onComplete?: () => void): Promise<void> {
     const { isSyncing, isSignedIn, pending } = this.current();
     if (isSyncing) return showAlert('提示', '正在同步中，请稍候...');
@@ -83,7 +83,7 @@ export class OfflineStatus extends Watched<OfflineState> {
     }
   }
 
-  /** For when the network is back: nothing is said. */
+  /** Sends everything when the network is back, without messages. */
   async syncSilently(onComplete?: () => void): Promise<void> {
     this.change({ isSyncing: true });
     let isAllSent = false;
@@ -99,7 +99,10 @@ export class OfflineStatus extends Watched<OfflineState> {
   }
 }
 
-/** Customers are sent in the session of the network edition; an older version had a token of its own. */
+/**
+ * Tells whether customers can be sent. That needs a session of the network edition, or the token of an older
+ * version.
+ */
 const hasToken = async (): Promise<boolean> =>
   Boolean(await getAuthToken()) || (await isNetSessionActive().catch(() => false));
 
@@ -126,7 +129,7 @@ function outcome({ success, errors, ...counts }: SyncResult) {
   };
 }
 
-/** Whether the banner is shown, and what it says. */
+/** Returns what the banner says, or null if it isn't shown. */
 export function bannerFrom(
   { isReady, pending, message, closedAt }: OfflineState,
   isOffline: boolean,

@@ -15,7 +15,7 @@ import {
 
 const user = (id: string, name = '') => ({ id, username: '13800000001', display_name: name });
 
-it('knows people by their phone number, the first of equal ones', async () => {
+it('finds users by phone number, the first one if several share it', async () => {
   await Promise.all([createOfflineUser(user('1')), createOfflineUser(user('2', '李娜'))]);
   await updateOfflineUserDisplayName('13800000001', '王磊');
   await updateOfflineUserDisplayName('13800000009', '无人');
@@ -23,7 +23,7 @@ it('knows people by their phone number, the first of equal ones', async () => {
   expect(await getOfflineUserByUsername('13800000001')).toEqual(user('1', '王磊'));
 });
 
-it('reads what is unreadable as empty, and changes nothing when the store fails', async () => {
+it('treats a corrupt user list as empty and changes nothing when storage fails', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => undefined);
   storedEntries.set('offline_users', '[{');
   expect(await getOfflineUsers()).toEqual([]);
@@ -40,7 +40,7 @@ it('reads what is unreadable as empty, and changes nothing when the store fails'
   log.mockRestore();
 });
 
-it('forgets who is at work, and everything but other entries', async () => {
+it('clears the current user, and all offline data without touching other entries', async () => {
   await setCurrentOfflineUser(user('1'));
   expect(await getCurrentOfflineUser()).toEqual(user('1'));
   await setCurrentOfflineUser();

@@ -33,7 +33,10 @@ const rethrow = (error: unknown): never => {
   throw error;
 };
 
-/** Text that is no list reads as empty, and the next change takes its place; a failed read changes nothing. */
+/**
+ * Unreadable text counts as an empty list, and is replaced by the next change. If reading fails, nothing is
+ * changed.
+ */
 function plainList<Item>(key: string, subject: string) {
   const list = jsonList<Item>(key, { unreadableIsEmpty: true });
   return {
@@ -55,7 +58,10 @@ const current = jsonEntry<OfflineUser | null>(CURRENT_KEY, {
   accepts: (value) => value === null || typeof value === 'object',
 });
 
-/** The very list when no entry passes, so that nothing is written. */
+/**
+ * Changes the first item that passes the test. If there is none, returns the same list, so that nothing is
+ * written.
+ */
 function changeFirst<Item>(
   items: Item[],
   passes: (item: Item) => boolean,
@@ -113,7 +119,7 @@ export const addOfflineVisit = (visit: OfflineRecord): Promise<void> =>
 export const getOfflineVisitsByCustomerId = async (id: string): Promise<OfflineRecord[]> =>
   (await visits.read()).filter((visit) => visit.customer_id === id);
 
-/** Reads every list once, so that what is wrong with one stands on the console from the start. */
+/** Reads every list once, so that problems are logged at the start. */
 export async function initOfflineStorage(): Promise<void> {
   await Promise.all([users.read(), customers.read(), visits.read()]);
 }

@@ -11,7 +11,7 @@ import { PagePeople } from './PagePeople';
 const company = await companyForTests();
 beforeEach(() => signInOnPhone(company, people.wangLei));
 
-/** The scope that the button names, that of the rows, and the stored one. */
+/** The scope on the button, that of the rows, and the stored one. */
 const scopes = async (page: PagePeople) => [
   page.current().filter?.scope,
   page.current().shown?.people.choice.scope,
@@ -24,14 +24,14 @@ async function seen(page = new PagePeople('customer')) {
   return page;
 }
 
-it('begins with the scope of the role, which is not stored, and takes over what another page has chosen', async () => {
+it("starts with the role's default filter scope and adopts one chosen on another page", async () => {
   const page = await seen();
   expect(await scopes(page)).toEqual(['group', 'group', null]);
   (await seen()).updateFilter({ ...emptyFilter(), scope: 'self' });
   expect(await scopes(await seen(page))).toEqual(['self', 'self', 'self']);
 });
 
-it('keeps a change that is made while it loads, and one that cannot be stored', async () => {
+it("keeps a filter change made while loading, even if it can't be stored", async () => {
   const page = new PagePeople('customer');
   keyValueFaults.fail = (operation) => operation === 'set';
   const load = page.load();
@@ -42,7 +42,7 @@ it('keeps a change that is made while it loads, and one that cannot be stored', 
   expect(await scopes(page)).toEqual(['all', 'all', null]);
 });
 
-it('shows all that the account sees while the scope is turned off, until the page is seen again', async () => {
+it('shows all records the account may see while no scope is set, until the page is reopened', async () => {
   const page = await seen();
   page.updateFilter(emptyFilter());
   await page.follow();
@@ -50,12 +50,12 @@ it('shows all that the account sees while the scope is turned off, until the pag
   expect(await scopes(await seen(page))).toEqual(['group', 'group', null]);
 });
 
-it('a name that was picked in the offline edition hides nobody', async () => {
+it('ignores names that were picked in the offline edition', async () => {
   await writeCreatorFilter(normalizeFilter({ scope: 'team', selectedCreators: ['王磊', '张三'] }));
   expect((await seen()).current().filter).toEqual({ ...emptyFilter(), scope: 'group' });
 });
 
-it('an answer that comes once a colleague has signed in shows nobody else to who has left', async () => {
+it('discards a team list that arrives after another user has signed in', async () => {
   const page = await seen();
   const release = company.faults.hold('GET /api/v1/filter/team-members');
   const follow = page.follow();
@@ -71,7 +71,7 @@ describe('a scope that the company no longer allows', () => {
     return () => company.setSetting('floating_filter_scope', 'all');
   });
 
-  it('is given up, and stays while the backend has not told', async () => {
+  it('is reset once the backend answers, and kept until then', async () => {
     company.faults.refuse('GET /api/v1/user/me');
     expect(await scopes(await seen())).toEqual(['all', 'all', 'all']);
     company.faults.clear();
@@ -80,7 +80,7 @@ describe('a scope that the company no longer allows', () => {
   });
 });
 
-it('has no button where the company or the user wants none, and then shows everybody', async () => {
+it('shows everyone when the company or the user has disabled the filter button', async () => {
   await writeCreatorFilter({ ...emptyFilter(), scope: 'self' });
   company.setSetting('floating_filter_pages', { photo: false });
   const unwanted = new PagePeople('customer', () => Promise.resolve(false));
@@ -93,7 +93,7 @@ it.each([
   [{ scope: 'self', selectedCreators: ['李娜'] }, []],
   [{ scope: 'team', selectedCreators: [people.liNa] }, []],
   [{ scope: 'team', selectedCreators: ['李娜'] }, ['李娜']],
-])('offline %o names %o', async (choice, picked) => {
+])('in the offline edition, the stored filter %o selects the people %o', async (choice, picked) => {
   await writeCreatorFilter(normalizeFilter(choice));
   await setAppMode('offline');
   const page = await seen();

@@ -17,19 +17,25 @@ import { type People, PeopleShown } from './peopleShown';
 import { askUser, readViewer } from './viewer';
 
 interface State {
-  /** Null until the phone has told. */
+  /** Null until it was read from the phone. */
   shown: PeopleShown | null;
-  /** As the page's people button names them; null while there is no button. */
+  /** The choice shown on the page's people button; null when the page has no button. */
   filter: CreatorFilter | null;
-  /** How far the company lets ordinary users look. */
+  /** The widest scope that the company allows ordinary users. */
   cap: ScopeCap;
 }
 
 const EVERYBODY: CreatorFilter = { ...emptyFilter(), scope: 'all' };
 
-/** Whose records a screen shows: those of whom its people button names, or everybody's where there is no button. */
+/**
+ * Decides whose records a screen shows: those chosen with its people button, or everybody's when it has no
+ * button.
+ */
 export class PagePeople extends Watched<State> {
-  /** Since the screen was last seen: a scope that was turned off is not stored as such. */
+  /**
+   * The choice made since the screen was last focused. Needed because a scope that was turned off is stored as
+   * none, which reads as the default.
+   */
   private chosen: CreatorFilter | null = null;
   private loading: Promise<PeopleShown> | null = null;
   private readonly loads = newestLoad();
@@ -37,33 +43,38 @@ export class PagePeople extends Watched<State> {
   constructor(
     /** `customer`, `stats`, `followup-records`, `fuel-cost`, `outcall`, `photo` or `reminders`. */
     readonly pageType: string,
-    /** Whether the user wants the button there. */
+    /** Whether the user wants the button on this page. */
     private readonly isWanted: () => Promise<boolean> = () => Promise.resolve(true),
   ) {
     super({ shown: null, filter: null, cap: 'all' });
   }
 
-  /** As the phone knows it. Each time the screen is seen, for other screens change the same choice. */
+  /**
+   * Reads the choice from the phone. Call it each time the screen is focused, since other screens change the
+   * same choice.
+   */
   readonly load = (): Promise<PeopleShown> => {
     this.loads.stop();
     this.chosen = null;
     return (this.loading = this.read());
   };
 
-  /** For rows that have come before. */
+  /** Returns the current load, or starts one; for rows that arrive before it is done. */
   readonly loaded = (): Promise<PeopleShown> => this.loading ?? this.load();
 
-  /** Asks the backend, which may know better; answers whether others are shown now. */
+  /**
+   * Updates the user and the members from the backend. Returns whether this changes whose records are shown.
+   */
   readonly follow = async (): Promise<boolean> => {
     const before = this.current().shown;
     if (!before?.people.me.isNetwork) return false;
     const [isNewest, hasEnded] = [this.loads.start(), sessionMark()];
     const [user] = await Promise.all([askUser().catch(() => null), fetchMemberMaps(), askFilterConfig()]);
-    // A colleague may have signed in since: the list of who has left would load again, and leave its search to them.
+    // A colleague may have signed in meanwhile. The previous user's list must not reload then.
     return isNewest() && !hasEnded() && (await this.read(Boolean(user))).key !== before.key;
   };
 
-  /** Shown at once, and stored for the other screens. */
+  /** Applies the choice at once and stores it for the other screens. */
   readonly updateFilter = (filter: CreatorFilter): void => {
     this.chosen = filter;
     void writeCreatorFilter(filter);
@@ -71,7 +82,9 @@ export class PagePeople extends Watched<State> {
     if (shown) this.show(filter, shown.people);
   };
 
-  /** Refuses a scope only when the backend has just told what the user may see. */
+  /**
+   * Rejects a scope only when `isUserKnown`, that is, when the backend has just sent the user's role and group.
+   */
   private async read(isUserKnown = false): Promise<PeopleShown> {
     const [stored, startingScope, me, members, config, isWanted] = await Promise.all([
       readCreatorFilter(),
@@ -92,7 +105,7 @@ export class PagePeople extends Watched<State> {
     return this.show(this.chosen ?? filter, { me, members });
   }
 
-  /** With its scope turned off the button names all that the account may see, offline those who are picked. */
+  /** With the scope turned off, everybody the account may see is shown; offline, those who are picked. */
   private show(filter: CreatorFilter | null, { me, members }: Omit<People, 'choice'>): PeopleShown {
     const choice = filter ? { ...filter, scope: filter.scope ?? (me.isNetwork ? 'all' : 'team') } : EVERYBODY;
     const shown = new PeopleShown({ choice, me, members });

@@ -25,14 +25,14 @@ const withTeams =
 
 const none = (): string[] => [];
 
-/** Scopes under which something is picked from a list, with the change of that list. */
+/** Scopes that come with a list to pick from, and how to change what is picked. */
 const PICKS: Partial<Record<ViewScope, typeof withCreators>> = {
   team: withCreators,
   group_view: withGroups,
   team_view: withTeams,
 };
 
-/** What the selector can do. Each step is one change of the filter as it then is. */
+/** The operations of the people selector. Each is a single change of the current filter. */
 export const filterOperations = (
   apply: (change: Change) => void,
   allCreators: readonly { id: string }[],
@@ -40,14 +40,14 @@ export const filterOperations = (
   onToggleCreator: (id: string) => apply(withCreators((ids) => toggled(ids, id))),
   onClearCreators: () => apply(withCreators(none)),
   onSelectAllCreators: () => apply(withCreators(() => allCreators.map(({ id }) => id))),
-  /** The chosen scope a second time turns it off; what is picked stays. */
+  /** Tapping the selected scope again turns it off; what was picked stays. */
   onSelectScope: (scope: ViewScope) =>
     apply((filter) => ({ ...filter, scope: filter.scope === scope ? null : scope })),
   onToggleGroup: (id: string) => apply(withGroups((ids) => toggled(ids, id))),
   onClearGroups: () => apply(withGroups(none)),
   onToggleTeam: (id: string) => apply(withTeams((ids) => toggled(ids, id))),
   onClearTeams: () => apply(withTeams(none)),
-  /** Turns the scope off and clears the list that stands under it. */
+  /** Turns the scope off and clears what was picked under it. */
   onReset: () =>
     apply((filter) => {
       const clear = filter.scope && PICKS[filter.scope]?.(none);

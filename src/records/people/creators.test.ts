@@ -16,7 +16,7 @@ beforeEach(async () => {
   await setAppMode('offline');
 });
 
-it('lists everybody who made something, once, and the signed-in user', async () => {
+it('lists each creator of a record once, plus the signed-in user', async () => {
   expect(await getAllCreators()).toEqual(['当前用户']);
   await addLocalCustomers(['王磊', 'zhang', '', '王磊', 'Li'].map((created_by) => ({ created_by })));
   await addLocalOutcallCustomer({ name: '甲', created_by: '李娜' });
@@ -36,7 +36,7 @@ it('lists everybody who made something, once, and the signed-in user', async () 
   expect(await getAllCreators()).toEqual(['Li', 'zhang', '古丽娜', '李娜', '王磊', '陈刚', '马志强']);
 });
 
-it('a source that cannot be read contributes nothing', async () => {
+it("skips a source of names that can't be read", async () => {
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => {});
   keyValueFaults.fail = (_operation, key) => key === 'currentUser';
   await keyValue.set('local_user_name', '王磊');

@@ -4,7 +4,7 @@ import { getLocalCustomers } from '@/records/customers';
 import { getCachedCustomers, getLocalOutcallCustomers } from '@/records/leads';
 import { getLocalReminders } from '@/records/reminders';
 
-/** Where the names of those who made records stand on this phone. */
+/** Where this phone has names of people who created records. */
 const SOURCES: readonly { what: string; read: () => Promise<readonly unknown[]> }[] = [
   { what: '客户', read: async () => (await getLocalCustomers()).map(({ created_by }) => created_by) },
   { what: '线索', read: async () => (await getLocalOutcallCustomers()).map(({ created_by }) => created_by) },
@@ -26,7 +26,10 @@ const SOURCES: readonly { what: string; read: () => Promise<readonly unknown[]> 
   { what: '本地用户名', read: async () => [await localUserName.readStrict()] },
 ];
 
-/** The people to choose from in the offline edition, in the order of their character codes. Never fails. */
+/**
+ * Returns the people to choose from in the offline edition, sorted by character code. Sources that can't be
+ * read are skipped.
+ */
 export async function getAllCreators(): Promise<string[]> {
   const found = await Promise.all(
     SOURCES.map(({ what, read }) =>

@@ -22,7 +22,7 @@ it.each([
     '{"selectedGroupIds":["","g2","g1"],"selectedTeamIds":["t"],"scope":"team"}',
     { selectedGroupId: 'g2', selectedGroupIds: ['g2', 'g1'], selectedTeamIds: ['t'], scope: 'team' },
   ],
-])('reads %s as a whole filter', async (text, expected) => {
+])('fills in missing or invalid parts of the stored filter %s', async (text, expected) => {
   storedEntries.set(KEY, text);
   expect(await readCreatorFilter()).toEqual({ ...emptyFilter(), ...expected });
 });
@@ -35,7 +35,7 @@ it.each([
   [{ currentUser: '', userInfo: '{}' }, 'self'],
   [{ currentUser: '{', userInfo: '{}' }, 'group'],
   [{}, 'group'],
-])('with %o stored, begins with the scope %s', async (entries, scope) => {
+])('with %o stored, the default scope is %s', async (entries, scope) => {
   for (const [key, text] of Object.entries(entries)) storedEntries.set(key, text);
   expect(await defaultScopeForRole()).toBe(scope);
 });
@@ -48,14 +48,14 @@ it.each([
   ['network', '张三', '王磊', true],
   ['network', '13900000006', '王磊', false],
 ])(
-  'in the %s edition %s was picked on the phone of %s in the other one: %s',
+  'in the %s edition, the selection %s of user %s comes from the other edition: %s',
   (edition, selectedCreator, name, expected) => {
     const filter = normalizeFilter({ selectedCreator });
     expect(isForeign(filter, { isNetwork: edition === 'network', name })).toBe(expected);
   },
 );
 
-it('changes what is picked, each time from the present filter', () => {
+it('applies each selection change to the current filter', () => {
   let filter = emptyFilter();
   let changes = 0;
   const apply = (change: (before: CreatorFilter) => CreatorFilter) => {

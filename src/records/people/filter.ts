@@ -11,17 +11,20 @@ export interface CreatorFilter {
   scope: ViewScope | null;
   /** The first of `selectedGroupIds`. */
   selectedGroupId: string | null;
-  /** Under the scope "team": phone numbers in the network edition, names in the offline edition; none is everybody. */
+  /**
+   * Picked people, for the scope "team": phone numbers in the network edition, names in the offline edition.
+   * Empty means everybody.
+   */
   selectedCreators: string[];
-  /** Under the scope "group_view". */
+  /** Picked groups, for the scope "group_view". */
   selectedGroupIds: string[];
-  /** Under the scope "team_view". */
+  /** Picked teams, for the scope "team_view". */
   selectedTeamIds: string[];
 }
 
 export type ViewScope = 'self' | 'group' | 'team' | 'team_view' | 'group_view' | 'all';
 
-/** In the order in which they are offered. */
+/** In display order. */
 export const VIEW_SCOPES: readonly { value: ViewScope; label: string; icon: IconName }[] = [
   { value: 'self', label: '仅看本人', icon: 'user' },
   { value: 'group', label: '仅看本组', icon: 'user-group' },
@@ -37,7 +40,7 @@ function picks(list: unknown, single: unknown): { first: string | null; all: str
   return { first, all: picked.length > 0 || first === null ? picked : [first] };
 }
 
-/** Any stored shape, also of older versions, as a whole filter. */
+/** Converts any stored value, including those of older versions, to a complete filter. */
 export function normalizeFilter(stored: unknown): CreatorFilter {
   const fields = Object(stored) as Fields;
   const creators = picks(fields.selectedCreators, fields.selectedCreator);
@@ -54,7 +57,7 @@ export function normalizeFilter(stored: unknown): CreatorFilter {
 
 export const emptyFilter = (): CreatorFilter => normalizeFilter(null);
 
-/** Who was picked before another scope was chosen is still stored, but no longer meant. */
+/** Returns the picked people. After a switch to another scope they are still stored but don't apply. */
 export function pickedCreators({ scope, selectedCreator, selectedCreators }: CreatorFilter): string[] {
   if (scope && scope !== 'team') return [];
   return selectedCreators.length > 0 ? selectedCreators : selectedCreator ? [selectedCreator] : [];
@@ -63,21 +66,21 @@ export function pickedCreators({ scope, selectedCreator, selectedCreators }: Cre
 const PHONE = /^1\d{10}$/;
 
 /**
- * Whether a choice was made in the other edition, and would show nobody: offline there are no groups and teams, and people
- * have names in place of telephone numbers. The user has a name in both.
+ * Whether the filter was set in the other edition and would match nobody here. Offline there are no groups or
+ * teams, and people are identified by name instead of phone number. The user's own name is valid in both.
  */
 export const isForeign = (filter: CreatorFilter, me: { isNetwork: boolean; name: string }): boolean =>
   (!me.isNetwork && (filter.scope ?? 'team') !== 'team') ||
   pickedCreators(filter).some((person) => person !== me.name && PHONE.test(person) !== me.isNetwork);
 
-/** What a user starts with who has chosen no scope. */
+/** Returns the scope for a user who hasn't chosen one. */
 export async function defaultScopeForRole(): Promise<ViewScope> {
   try {
     if (isAdministrator(await userRole.readStrict())) return 'all';
     const user = (await currentUserText.readStrict()) || (await userInfo.readStrict());
     if (user && !firstFilled(Object(JSON.parse(user)) as Fields, 'group_id', 'groupId')) return 'self';
   } catch {
-    // not known: the group
+    // Unreadable: use the default.
   }
   return 'group';
 }
@@ -88,10 +91,10 @@ const entry = jsonEntry<unknown>('filter_creator_global', {
   unreadableIsEmpty: true,
 });
 
-/** The choice as it is stored, for the lists. Never fails; a change made just before is in it. */
+/** Reads the stored choice, including a write that is still in progress. Never fails. */
 export const readCreatorFilter = (): Promise<CreatorFilter> =>
   entry.change((stored) => stored).then(normalizeFilter, emptyFilter);
 
-/** A choice that cannot be stored still holds on the page that made it. */
+/** Stores the choice. Errors are ignored, since it still applies on the page where it was made. */
 export const writeCreatorFilter = (filter: CreatorFilter): Promise<void> =>
   entry.write(filter).catch(() => undefined);

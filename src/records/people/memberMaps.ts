@@ -7,13 +7,13 @@ import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
 
 import { keptMemberGroups } from './memberGroups';
 
-/** A text for each user id; ask it with `lookUp`. */
+/** A text for each user id. Read it with `lookUp`. */
 export type MemberMap = Readonly<Record<string, string>>;
 
-/** The colleagues whose records the user can meet: what they are called, and the ids of their groups and teams. */
+/** Names, groups and teams of the colleagues whose records the user may see. */
 export interface MemberMaps {
   names: MemberMap;
-  /** People are picked by their telephone numbers. */
+  /** Phone numbers, by which people are picked. */
   phones?: MemberMap;
   groups: MemberMap;
   teams: MemberMap;
@@ -24,11 +24,11 @@ const keptMemberTeams = jsonEntry<MemberMap>('map_member_team_cache', {
   accepts: (value) => value !== null && typeof value === 'object',
 });
 
-/** As they were answered last in this session. */
+/** The last answer in this session. */
 let told: MemberMaps | null = null;
 registerMemoryCache(() => (told = null));
 
-/** As the backend told them last; names are not kept. */
+/** Returns the last answer of the backend. Names aren't stored, so they are missing after a restart. */
 export async function readMemberMaps(): Promise<MemberMaps> {
   if (told) return told;
   const [groups, teams] = await Promise.all([keptMemberGroups.read(), keptMemberTeams.read()]);
@@ -42,7 +42,7 @@ function mapOf(members: readonly Fields[], ...fields: string[]): MemberMap {
   return Object.fromEntries(pairs.filter((pair) => pair.every(Boolean))) as MemberMap;
 }
 
-/** Asks the backend and keeps its answer; null when it gives none. */
+/** Asks the backend and stores its answer. Returns null on failure. */
 export async function fetchMemberMaps(): Promise<MemberMaps | null> {
   const hasEnded = sessionMark();
   try {

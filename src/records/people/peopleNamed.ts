@@ -12,7 +12,7 @@ const LISTS = {
   teams: '/api/v1/teams',
 };
 
-/** Undefined for whom the backend has not named. */
+/** Returns undefined for ids that the backend hasn't named. */
 async function namesOf(kind: keyof typeof LISTS, ids: readonly string[]): Promise<(string | undefined)[]> {
   const ask = async () => (await askList(LISTS[kind])) ?? [];
   const { value } = await answerOrLast(`names of ${kind}`, ask, { otherwise: () => [] });
@@ -20,7 +20,7 @@ async function namesOf(kind: keyof typeof LISTS, ids: readonly string[]): Promis
   return ids.map((wanted) => options.find(({ id }) => id === wanted)?.name);
 }
 
-/** Whose records are shown, as a text for others says it; the empty text for the user's own alone. */
+/** Describes whose records are shown, for texts that are shared. Returns an empty string for the user's own. */
 export async function peopleNamed({ people, isEverybody }: PeopleShown): Promise<string> {
   const { choice, me, members } = people;
   if (isEverybody) return me.isNetwork ? '全部人员' : '';

@@ -20,17 +20,17 @@ const keysOf = (records: Readonly<Record<string, Fields>>, test: (record: Fields
     .filter((key) => test(records[key]!))
     .join('');
 
-describe('with the backend', () => {
+describe('in the network edition', () => {
   const owned = {
     a: { ownerUserId: ME },
-    // Owned by a colleague, whoever made it, and wherever the owner was when it was read.
+    // Owned by a colleague, though created by somebody else and stored with another group.
     b: { owner_user_id: MATE, created_by: '王磊', group_id: 'g2' },
     c: { ownerUserId: OTHER_GROUP },
     d: { ownerUserId: OTHER_TEAM },
-    // A group's own; and of somebody whom the phone does not know.
+    // One belongs to a group, the other to a person unknown to the phone.
     e: { groupId: 'g1', teamId: 't1', created_by: ME },
     f: { ownerUserId: '13900000009', groupId: 'g2', teamId: 't1' },
-    // Not there yet.
+    // Not on the backend yet.
     g: { id: 'pending_1', created_by: '李娜' },
   };
   const made = {
@@ -45,7 +45,7 @@ describe('with the backend', () => {
     [{ scope: 'self', selectedCreators: [MATE] }, 'ag', 'AE'],
     [{ scope: 'group', selectedGroupIds: ['g3'] }, 'abeg', 'ABE'],
     [{ scope: 'group' }, 'ag', 'AE', { groupId: '', teamId: '' }],
-    // Moved to another group, which the others' list does not say yet.
+    // The user has moved to another group, which the list of members doesn't contain yet.
     [{ scope: 'group' }, 'acfg', 'ACE', { groupId: 'g2' }],
     [{ scope: 'team' }, 'abcdefg', 'ABCDE'],
     [{ scope: 'team', selectedCreators: [MATE] }, 'b', 'B'],
@@ -54,26 +54,26 @@ describe('with the backend', () => {
     [{ scope: 'team_view', selectedTeamIds: ['t2'] }, 'd', 'D'],
     [{ scope: 'group_view' }, 'abcdefg', 'ABCDE'],
     [{ scope: 'group_view', selectedGroupIds: ['g2'] }, 'cf', 'C'],
-  ])('%o shows %s and %s', (choice, customers, visits, user) => {
+  ])('the filter %o shows the customers %s and the visits %s', (choice, customers, visits, user) => {
     const shown = shownTo(choice, user);
     expect(keysOf(owned, shown.owned)).toBe(customers);
     expect(keysOf(made, shown.made)).toBe(visits);
   });
 
-  it('people are found by their telephone number also where they have another id', () => {
+  it('matches people by phone number even if their id differs', () => {
     const numbered = { names: { 7: '李娜' }, phones: { 7: MATE }, groups: {}, teams: {} };
     const shown = shownPeople({ scope: 'team', selectedCreators: [MATE] }, me, numbered);
     expect([7, 8].map((ownerUserId) => shown.owned({ ownerUserId }))).toEqual([true, false]);
   });
 
-  it('what names nobody belongs to the owner of its customer', () => {
+  it('assigns a visit without a creator to the owner of its customer', () => {
     const shown = shownTo({ scope: 'self' });
     expect([owned.a, owned.b].map((customer) => shown.made({}, customer))).toEqual([true, false]);
     expect(shown.made({ created_by_id: ME }, owned.b)).toBe(true);
   });
 });
 
-it('offline people have names alone', () => {
+it('matches people by name only in the offline edition', () => {
   const user = { isNetwork: false, id: '王磊', groupId: '', teamId: '' };
   const records = {
     a: { id: 'local_1', created_by: ' 李娜 ' },

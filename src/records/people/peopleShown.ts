@@ -6,9 +6,9 @@ import type { MemberMaps } from './memberMaps';
 import { type Membership, membershipOf } from './membership';
 import { NOBODY_KNOWN, type Viewer } from './viewer';
 
-/** Whose records are asked for, and by whom. */
+/** Everything that decides whose records are shown. */
 export interface People {
-  /** With the scope that the button names, also when none is stored. */
+  /** Has the scope that the button shows, even when none is stored. */
   choice: CreatorFilter;
   me: Viewer;
   members: MemberMaps;
@@ -16,7 +16,7 @@ export interface People {
 
 const OWNER_ID = ['owner_user_id', 'ownerUserId'];
 const MAKER_ID = ['created_by_id', 'userId'];
-/** Reminders and trips of the backend hold an id there, everything else a name. */
+/** Reminders and trips of the backend have an id in these fields, all other records a name. */
 const MAKER = [
   ...['created_by', 'createdBy', 'created_by_name', 'createdByName', 'uploaderName'],
   ...['user_name', 'userName', 'operator'],
@@ -25,7 +25,7 @@ const MAKER = [
 type Place = Omit<Membership, 'id'>;
 type PersonTest = (id: string, placeOf: (id: string) => Place) => boolean;
 
-/** Null for everybody whom the account may see. */
+/** Returns null when everybody the account may see is included. */
 function personTest({ choice, me }: People, idOf: (name: string) => string): PersonTest | null {
   const isMe: PersonTest = (id) => id === me.id;
   const within = (unit: keyof Place, ids: readonly string[]): PersonTest => {
@@ -51,11 +51,11 @@ function personTest({ choice, me }: People, idOf: (name: string) => string): Per
 }
 
 /**
- * Tells whose a record is, and whether the people button names them. People are compared by id, by name only where a
- * record has none. What the backend hasn't got yet is the user's.
+ * Tells who owns or created a record, and whether that person's records are shown. People are compared by id,
+ * or by name when a record has no id. Records that the backend doesn't have yet belong to the user.
  */
 export class PeopleShown {
-  /** Equal for those who show the same. */
+  /** Equal for instances that show the same records. */
   readonly key: string;
   private readonly ids: ReadonlyMap<string, string>;
   private readonly makerFields: readonly string[];
@@ -74,34 +74,37 @@ export class PeopleShown {
     this.isShown = personTest(people, this.idOf);
   }
 
-  /** Nothing is narrowed. */
+  /** Whether nothing is filtered out. */
   get isEverybody(): boolean {
     return this.isShown === null;
   }
 
-  /** The same scope without those who are picked from a list by name. */
+  /** Returns the same scope without the people picked by name. */
   withoutPicks(): PeopleShown {
     const choice = { ...this.people.choice, selectedCreator: null, selectedCreators: [] };
     return new PeopleShown({ ...this.people, choice });
   }
 
-  /** The id of whoever owns a customer or lead; the empty text when it is a group's or team's. */
+  /** Returns the id of a customer's or lead's owner; empty when it belongs to a group or team. */
   ownerOf(record: object): string {
     const { me } = this.people;
     if (!me.isNetwork) return this.makerOf(record);
     return isUnsent(record) ? me.id : this.personIn(record, OWNER_ID);
   }
 
-  /** The id of whoever made a visit, follow-up, reminder, photo or trip, else of the owner of what it is `about`. */
+  /**
+   * Returns the id of whoever created a visit, follow-up, reminder, photo or trip. When that is missing,
+   * returns the owner of the customer or lead it is `about`, or else the signed-in user.
+   */
   makerOf(record: object, about?: object): string {
     return this.personIn(record, this.makerFields) || (about ? this.ownerOf(about) : this.people.me.id);
   }
 
-  /** For customers and leads. */
+  /** Whether a customer or lead is shown. */
   readonly owned = (record: object): boolean =>
     this.isShown === null || this.isShown(this.ownerOf(record), (id) => this.placeOf(id, record));
 
-  /** For what was made, with its customer or lead. */
+  /** Whether a visit, follow-up, reminder, photo or trip is shown. `about` is its customer or lead. */
   readonly made = (record: object, about?: object): boolean => {
     if (this.isShown === null) return true;
     const maker = this.personIn(record, this.makerFields);
@@ -116,7 +119,7 @@ export class PeopleShown {
     return person && this.idOf(person);
   }
 
-  /** Where somebody belongs now; of whom nothing is known, as the record says. */
+  /** Returns a person's current group and team; for an unknown person, those stored in the record. */
   private placeOf(id: string, record: object): Place {
     const { me, members } = this.people;
     if (id === me.id) return me;
@@ -127,7 +130,10 @@ export class PeopleShown {
   }
 }
 
-/** Not on the backend yet, where somebody would own it. A lead may also stay on this phone for good. */
+/**
+ * Whether the backend doesn't have the record yet, so that it has no owner there. Private leads never get
+ * there.
+ */
 export const isUnsent = (record: object): boolean => {
   const { id, visibility } = record as Fields;
   return isUnsentId(String(id ?? '')) || visibility === 'self';

@@ -5,7 +5,7 @@ import { NOBODY, type Viewer } from './viewer';
 
 const ALONE: MemberMaps = { names: {}, groups: {}, teams: {} };
 
-/** Whom the button names to this user; offline unless told otherwise. */
+/** Returns whose records this user sees with this choice. Offline by default. */
 export const shownPeople = (
   choice: Partial<CreatorFilter> = {},
   me: Partial<Viewer> = {},

@@ -11,7 +11,7 @@ import { invalidateVisitsCache } from '@/records/customers';
 
 import { type Membership, membershipOf } from './membership';
 
-/** The signed-in user as far as it decides whose records are shown; what is missing is the empty text. */
+/** The signed-in user, as far as it matters for whose records are shown. Missing values are empty strings. */
 export interface Viewer extends Membership {
   /** Only the network edition has scopes. */
   isNetwork: boolean;
@@ -21,10 +21,10 @@ export interface Viewer extends Membership {
 
 export const NOBODY: Viewer = { isNetwork: false, role: '', id: '', groupId: '', teamId: '', name: '' };
 
-/** Who uses a phone on which nobody has given a name. */
+/** The user's name on a phone where none was entered. */
 export const NOBODY_KNOWN = '当前用户';
 
-/** The name of the signed-in user; empty when there is none. */
+/** Returns the name of the signed-in user; empty when there is none. */
 export async function readDisplayName(): Promise<string> {
   try {
     const name = await userName.readStrict();
@@ -43,7 +43,7 @@ const viewerFrom = (user: Fields): Viewer => ({
   name: trimmedText(firstFilled(user, 'realName', 'real_name', 'nickname')),
 });
 
-/** As the phone knows the user; in the offline edition people have names alone. */
+/** Returns the user as stored on the phone. The offline edition only knows a name. */
 export async function readViewer(): Promise<Viewer> {
   if ((await getAppModeOr('network')) !== 'offline') return viewerFrom(Object(await getNetUser()) as Fields);
   const name = (await readDisplayName()) || NOBODY_KNOWN;
@@ -51,8 +51,8 @@ export async function readViewer(): Promise<Viewer> {
 }
 
 /**
- * As the backend knows the user; from then on the phone knows the same group and team. Fails without an answer in JSON,
- * and is null or missing when the answer names nobody.
+ * Asks the backend for the user, and updates the group and team stored on the phone. Throws when the answer
+ * isn't JSON; returns null or undefined when it contains no user.
  */
 export async function askUser(): Promise<Fields | null | undefined> {
   const hasEnded = sessionMark();
@@ -62,7 +62,7 @@ export async function askUser(): Promise<Fields | null | undefined> {
   if (!user || hasEnded()) return answer.data;
   const { groupId, teamId } = membershipOf({ ...user });
   if (groupId !== before.groupId || teamId !== before.teamId) {
-    // The account now sees others' records.
+    // The account may see other records now.
     clearNetCustomersCache();
     clearNetLeadsCache();
     invalidateVisitsCache();

@@ -17,7 +17,7 @@ export const BINDING_PART = 'photoBinding';
 
 const photoOf = ({ data }: Part): string => String(data.photoId);
 
-/** Those that were refused with their customer wait for their user. */
+/** Leaves out bindings that were refused together with their customer; these wait for the user. */
 const waitingBindings = async (read = pendingCustomers.list) =>
   (await read(({ refused }) => refused === undefined)).flatMap(({ id, parts }) =>
     parts
@@ -29,13 +29,13 @@ const dropBindings = (isGoing: (part: Part) => boolean): Promise<void> =>
   pendingCustomers.changeParts((part) => (part.kind === BINDING_PART && isGoing(part) ? [] : part));
 
 /**
- * They give way to a newer one, or to the end of the photo. A colleague's goes too, and one that was refused with its
- * customer: tried again, it would bind the photo back.
+ * Drops all waiting bindings of a photo, because a newer one replaces them or the photo was deleted. Includes
+ * those of colleagues, and refused ones, which would bind the photo again when retried.
  */
 export const dropWaitingBindings = (photoId: string): Promise<void> =>
   dropBindings((part) => photoOf(part) === photoId);
 
-/** As the user made them: bindings that wait count. */
+/** Returns the records as the user sees them, with bindings that are still waiting applied. */
 export async function withWaitingBindings(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
   const waiting = new Map(
     (await waitingBindings()).map(({ customerId, photoId, part }) => [
@@ -46,7 +46,10 @@ export async function withWaitingBindings(records: readonly PhotoRecord[]): Prom
   return records.map((record) => ({ ...record, ...waiting.get(record.id) }));
 }
 
-/** For the save that completes a draft, which then has another id: the draft's photos, as far as the phone knows them. */
+/**
+ * Returns the bindings to save with a customer who is created from a draft and gets a new id. Covers the
+ * draft's photos as far as this phone knows them.
+ */
 export async function bindingsOfDraft(draftId: string, customer: CustomerFields): Promise<Part[]> {
   const answered = lastAnswer<NetPhoto[]>(PHOTO_QUESTION) ?? [];
   const customers = new Map<string, unknown>([
@@ -66,7 +69,10 @@ async function nameOf(customerId: CustomerId): Promise<string> {
   }
 }
 
-/** A colleague who shares the phone took it and could not send it yet: its binding goes up with it when they are back. */
+/**
+ * Whether a colleague took the photo with this phone and hasn't been able to upload it. Its binding is sent
+ * with it when that colleague signs in again.
+ */
 const waitsForItsAccount = async (photo: PhotoRecord): Promise<boolean> =>
   !(await isOwnPhoto(photo)) && !(await listNetPhotos(true)).some(({ id }) => id === photo.id);
 
@@ -85,7 +91,7 @@ async function bindOnBackend(photo: PhotoRecord | undefined, photoId: string, id
 const bindOnPhone = (photoId: string, boundCustomerId: CustomerId, name: string): Promise<void> =>
   patchOnPhone(photoId, { boundCustomerId, ...(name && { boundCustomerName: name }) });
 
-/** To be saved with the customer that the photo is bound to. */
+/** Returns a part that binds the photo to the customer whose save contains it. */
 export const bindingPart = (photoId: string, name: string): Part => ({
   kind: BINDING_PART,
   key: makeId('binding', 9),
@@ -97,17 +103,17 @@ registerPart(BINDING_PART, {
     const [photoId, name] = [photoOf(part), String(part.data.name ?? '')];
     await inPhotoTurn(photoId, async () => {
       await check();
-      // A binding that a full phone could not store stands only among those to be sent.
+      // If the phone is full, the binding couldn't be stored and is only found among those to be sent.
       const waiting = (await waitingBindings(pendingCustomers.listToSend)).filter(
         (binding) => binding.photoId === photoId,
       );
-      // The photo may have been bound elsewhere or deleted while this waited for its turn.
+      // While this was waiting, the photo may have been bound to another customer or deleted.
       if (waiting.at(-1)?.part.key !== part.key) return;
       await bindOnBackend(await findOnPhone(photoId), photoId, id, name);
       await bindOnPhone(photoId, id, name).catch((error: unknown) =>
         console.warn('[photoStorage] 本机记录未能更新:', error),
       );
-      // Sent after this one, an older binding would bind the photo back.
+      // An older binding sent later would undo this one.
       const older = waiting.slice(0, -1).map((binding) => binding.part.key);
       await dropBindings(({ key }) => older.includes(key));
     });
@@ -120,8 +126,8 @@ registerPart(BINDING_PART, {
 });
 
 /**
- * Binds a photo to a customer, or with the empty id to none; fails when that can't be done. Without signal the binding
- * waits, and counts as done.
+ * Binds a photo to a customer, or to none when the id is empty. Throws on failure. Without network the binding
+ * waits and counts as done.
  */
 export async function bindPhoto(
   photoId: string,
@@ -146,7 +152,7 @@ export async function bindPhoto(
   return { isWaiting: false };
 }
 
-/** The same for whoever only asks whether it is done. Never fails. */
+/** Like `bindPhoto`, but returns whether it succeeded instead of throwing. */
 export const bindCustomerToPhoto = (...asked: Parameters<typeof bindPhoto>): Promise<boolean> =>
   bindPhoto(...asked).then(
     () => true,

@@ -12,32 +12,40 @@ import { findOnPhone, getLocalPhotoRecordsOnly, readWaitingOfOthers, removeOnPho
 import { inPhotoTurn, photosToSend } from './uploads';
 
 /**
- * A photo whose picture was never sent goes from the phone at once. The backend may know its record all the same, or be
- * hearing of it just now: that is deleted behind. Of any other photo the backend is asked first.
+ * Deletes photos. One whose picture was never uploaded is deleted from the phone at once; a deletion is queued
+ * for it too, since the backend may already know its record. Any other single photo is deleted on the backend
+ * first.
  */
 const DELETION_PART = 'photoDeletion';
 
-/** A binding that still waits would make the photo anew, without its picture. */
+/** A binding still waiting would create the photo again, without its picture. */
 async function deleteOnBackend(id: string): Promise<void> {
   await deleteNetPhoto(id);
   await dropWaitingBindings(id);
 }
 
-/** A run that sends a deletion between its two writes would find the photo still on the phone, and forget it. */
+/**
+ * Runs one deletion at a time. If it were sent before the photo is removed from the phone, the photo would be
+ * found there and the deletion dropped.
+ */
 const inDeletion = <Result>(work: () => Promise<Result>): Promise<Result> =>
   inTurn('photos leave the phone', work);
 
 registerPart(DELETION_PART, {
   send: ({ id, check }) =>
     inPhotoTurn(id, async () => {
-      // A backup has brought the photo back, or the app had ended before it was gone: its user sees it, so it stays.
+      // The photo is visible again, restored from a backup or because the app was closed before it was removed.
+      // Keep it.
       if (await inDeletion(() => findOnPhone(id))) return;
       await check();
       await deleteOnBackend(id);
     }),
 });
 
-/** Photos that are gone from this phone, while the backend still answers them: also when it refuses to delete them. */
+/**
+ * Returns the photos that were deleted on this phone but may still be in the backend's answers, even when it
+ * refuses to delete them.
+ */
 export async function photosBeingDeleted(): Promise<ReadonlySet<string>> {
   const saves = await pendingCustomers.list(({ parts }) => parts.some(({ kind }) => kind === DELETION_PART));
   return new Set(saves.map(({ id }) => id));
@@ -52,7 +60,10 @@ const deletionOf = (id: string): NewSave => ({
 
 const noteProblem = (error: unknown): void => console.warn('[photoStorage] 本机照片清理失败:', error);
 
-/** Answers which of the photos are gone with that; a deletion that a full phone cannot note is left to the backend. */
+/**
+ * Returns the photos that were deleted. If the phone is too full to queue a deletion, the photo is left to the
+ * caller, which asks the backend.
+ */
 async function deleteUnsent(ids: readonly string[]): Promise<readonly string[]> {
   if ((await getAppMode()) === 'offline') return [];
   const unsent = (await photosToSend(await getLocalPhotoRecordsOnly()))
@@ -75,7 +86,7 @@ async function deleteUnsent(ids: readonly string[]): Promise<readonly string[]> 
 
 const WAITS_FOR_OTHER = '由其他账号拍摄且尚未上传，只能由该账号删除';
 
-/** Fails with the text to show, and then nothing is deleted. */
+/** Throws an error with the text to show; nothing is deleted then. */
 export async function deletePhotoRecord(id: string): Promise<void> {
   if ((await readWaitingOfOthers()).some((record) => record.id === id))
     throw new Error(`这张照片${WAITS_FOR_OTHER}`);
@@ -86,23 +97,28 @@ export async function deletePhotoRecord(id: string): Promise<void> {
   });
 }
 
-/** Clears the phone of all of them, then fails when the backend did not delete some, or some wait for others. */
+/**
+ * Deletes photos from the phone, then from the backend. Throws when the backend didn't delete some of them, or
+ * when some still have to be uploaded by a colleague.
+ */
 export async function deletePhotoRecords(wanted: readonly string[]): Promise<void> {
   const staying = (await readWaitingOfOthers()).map(({ id }) => id);
   const own = wanted.filter((id) => !staying.includes(id));
   const gone = await deleteUnsent(own);
   const ids = own.filter((id) => !gone.includes(id));
-  // Before the backend is asked: an upload that is under way then finds the photo gone, and doesn't report it anew.
+  // Before asking the backend, so that an upload in progress finds the photo gone and doesn't create it there
+  // again.
   await removeOnPhone(ids).then(deletePicturesOf).catch(noteProblem);
   const failures: Error[] = [];
   for (const id of (await getAppMode()) === 'offline' ? [] : ids) {
     try {
-      // On a silent line each further request would take as long again.
+      // If the backend doesn't respond, each further request would also run into the timeout.
       if (isUnanswered(failures.at(-1))) throw failures.at(-1);
       await inPhotoTurn(id, () => deleteOnBackend(id));
     } catch (error) {
       failures.push(error as Error);
-      // Its deletion may have arrived unheard. A photo that the backend refuses to delete stays bound.
+      // The backend may have deleted the photo although no answer arrived. If it refused, the photo keeps its
+      // binding.
       if (!isRefusal(error)) await dropWaitingBindings(id).catch(noteProblem);
     }
   }

@@ -8,36 +8,39 @@ import { PHOTOS_FOLDER as FOLDER, recordsWithFiles, withSmallFile } from '@/reco
 import { readOnPhone } from './onPhone';
 import { isLocalUri, type PhotoRecord } from './record';
 
-/** Where the files of a backup come to lie. */
+/** Folder for files restored from a backup. */
 export const RESTORED_FOLDER = `${documentFolder}crm_photos/`;
-/** Only pictures in these folders are the app's to delete. */
+/** The app may only delete pictures in these folders. */
 export const PICTURE_FOLDERS = [FOLDER, RESTORED_FOLDER, cacheFolder];
 
-/** Ids come from backups too: none may lead into another folder. */
+/** Ids may come from a backup and must not lead to another folder. */
 const fileOf = (id: string): string => `${FOLDER}photo_${id.replace(/[^\w-]/g, '_')}.jpg`;
 
-/** The first of the ids, counted from 0, under which no picture is kept. */
+/** Returns the first id, with attempts counted from 0, that has no picture yet. */
 export async function unusedPhotoId(idAt: (attempt: number) => string): Promise<string> {
   let attempt = 0;
   while ((await fileInfo(fileOf(idAt(attempt)))).exists) attempt++;
   return idAt(attempt);
 }
 
-/** Keeps a smaller copy of a picture; fails when it could not be copied: what lies in the cache is soon gone. */
+/**
+ * Stores a smaller copy of a picture. Throws when it can't be copied, since the original in the cache will soon
+ * be deleted.
+ */
 export async function savePhotoFile(uri: string, id: string): Promise<string> {
   const copy = fileOf(id);
   await withSmallFile(uri, (smaller) => copyFile(smaller.uri, copy));
   return copy;
 }
 
-/** Keeps the picture with its watermark as it is; fails when it could not be copied. */
+/** Stores the watermarked picture unchanged. Throws when it can't be copied. */
 export async function saveMarkedPhotoFile(uri: string, id: string): Promise<string> {
   const copy = fileOf(`${id}_wm`);
   await copyFile(uri, copy);
   return copy;
 }
 
-/** Records come from backups too: ".." must not lead out of a folder. */
+/** Records may come from a backup, so ".." must not lead out of a folder. */
 function isInOwnFolder(uri: string): boolean {
   const names = uri.startsWith('file:///') ? pathOf(uri) : [];
   if (names.includes('..') || names.includes('.')) return false;
@@ -47,7 +50,7 @@ function isInOwnFolder(uri: string): boolean {
   });
 }
 
-/** Never fails; what isn't the app's own stays. */
+/** Never fails. Files that don't belong to the app are kept. */
 export async function deletePhotoFile(uri: string): Promise<void> {
   try {
     if (isInOwnFolder(uri)) await removeFile(uri);
@@ -61,7 +64,7 @@ const DELETED_AT_ONCE = 16;
 
 const nameIn = (address: string): string => address.slice(address.lastIndexOf('/') + 1).split('?')[0]!;
 
-/** A restored file may be a visit's picture too, or that of several records. */
+/** A restored file may also be used by a visit or by several records. */
 async function otherUsersOfRestored(going: readonly PhotoRecord[]): Promise<string[]> {
   if (!going.some(({ photoUri }) => photoUri.startsWith(RESTORED_FOLDER))) return [];
   const ids = new Set(going.map(({ id }) => id));
@@ -69,19 +72,22 @@ async function otherUsersOfRestored(going: readonly PhotoRecord[]): Promise<stri
   return [JSON.stringify(staying), ...(await readVisitImagesIn(RESTORED_FOLDER))];
 }
 
-/** Of all files that others refer to, found in one pass: the stored list of customers is megabytes long. */
+/**
+ * Returns the names of all files still in use, collected in a single pass, since the stored list of customers
+ * is several megabytes long.
+ */
 async function namesStillUsed(going: readonly PhotoRecord[]): Promise<Set<string>> {
   const texts = [...(await recordsWithFiles()), ...(await otherUsersOfRestored(going))];
   return new Set(texts.flatMap((text) => text?.match(ADDRESSES) ?? []).map(nameIn));
 }
 
-/** Deletes the pictures of deleted records, but for those that something else shows or still has to send. */
+/** Deletes the pictures of deleted records, except those that something else still shows or has to upload. */
 export async function deletePicturesOf(records: readonly PhotoRecord[]): Promise<void> {
   const local = records.filter(({ photoUri }) => isLocalUri(photoUri));
   if (local.length === 0) return;
   try {
     const { enabled, sitePhoto } = await getServerUploadSwitches();
-    // Customers of a backend that takes no site photos name files of this phone.
+    // If the backend doesn't accept site photos, customers refer to these files, so they are kept.
     if (!enabled || !sitePhoto) return;
     const used = await namesStillUsed(local);
     const isPhotoFileSharedWithCustomer = ({ photoUri, remoteUri }: PhotoRecord) =>

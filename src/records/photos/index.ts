@@ -16,8 +16,8 @@ import { boundNameOf, byCaptureTime, type PhotoRecord } from './record';
 import { whoseTest } from './whose';
 
 /**
- * Site photos taken with the camera: the picture and its record on the phone and, in the network edition, on the
- * backend as far as that takes pictures.
+ * Site photos taken with the camera. Pictures and records are stored on the phone. In the network edition the
+ * backend gets the records as well, and the pictures if it accepts them.
  */
 export { BINDING_PART, bindCustomerToPhoto, bindingPart, bindPhoto } from './binding';
 export { deletePhotoRecord, deletePhotoRecords } from './deleting';
@@ -69,11 +69,14 @@ export {
 
 interface PhotoListing {
   records: PhotoRecord[];
-  /** The backend may hold older ones than it has answered. */
+  /** Whether the backend's list was cut off at its limit, so that older photos may be missing. */
   isCut: boolean;
 }
 
-/** A colleague may have taken photos with this phone: they are listed only where the backend shows them to this user. */
+/**
+ * Colleagues may have taken photos with this phone. These are only listed when the backend shows them to the
+ * user.
+ */
 async function joined(
   onPhone: readonly PhotoRecord[],
   answered: readonly NetPhoto[],
@@ -87,7 +90,7 @@ async function joined(
   return records.sort(byCaptureTime);
 }
 
-/** Strictly: what the phone or the backend does not give is an error. */
+/** Throws when the phone's or the backend's photos can't be read. */
 export async function readPhotoListing(): Promise<PhotoListing> {
   const onPhone = await readOfEdition();
   if ((await getAppMode()) === 'offline') return { records: onPhone, isCut: false };
@@ -95,7 +98,7 @@ export async function readPhotoListing(): Promise<PhotoListing> {
   return { records: await joined(onPhone, answered), isCut: answered.length >= MOST_PHOTOS };
 }
 
-/** As `getPhotoRecords`, strictly. */
+/** Like `getPhotoRecords`, but throws on failure. */
 const readPhotoRecords = async (): Promise<PhotoRecord[]> => (await readPhotoListing()).records;
 
 const emptyWithNote = (error: unknown): PhotoRecord[] => {
@@ -104,8 +107,8 @@ const emptyWithNote = (error: unknown): PhotoRecord[] => {
 };
 
 /**
- * For screens. `isWhole` is false while the backend has not answered: then they are the phone's own, and what it has
- * answered before. `isCut` as in a listing. Fails when there are none of either.
+ * Reads photos for display. `isWhole` is false when the backend hasn't answered: the result is then the phone's
+ * own photos and the backend's last known ones. Throws when there are neither.
  */
 export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean }> {
   const onPhone = await readOfEdition().catch(emptyWithNote);
@@ -113,7 +116,7 @@ export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean
   const otherwise = () => (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([
     answerOrLast(PHOTO_QUESTION, () => listNetPhotos(true), { otherwise }),
-    // `joined` asks for it too: asked now, it costs a slow line no second wait.
+    // `joined` needs this as well. Asking now avoids a second wait on a slow connection.
     isCameraUploadOn(),
   ]);
   return {
@@ -123,7 +126,7 @@ export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean
   };
 }
 
-/** All photos of the edition, newest first. Empty when they cannot be read. */
+/** Returns all photos of the edition, newest first, or an empty list when they can't be read. */
 export async function getPhotoRecords(): Promise<PhotoRecord[]> {
   try {
     return (await readPhotoList()).records;
@@ -138,8 +141,8 @@ export const getUnboundPhotoRecords = async (): Promise<PhotoRecord[]> =>
   (await getPhotoRecords()).filter(({ boundCustomerId }) => !boundCustomerId);
 
 /**
- * Binds all photos of one customer to another, with those that a colleague still has to send from this phone. Fails when
- * they cannot be read, or one of them could not be moved.
+ * Binds all photos of one customer to another, including those that a colleague still has to upload from this
+ * phone. Throws when they can't be read or one can't be moved.
  */
 export async function movePhotoRecords(fromId: string, to: Customer): Promise<void> {
   const photos = [...(await readWaitingOfOthers()), ...(await readPhotoRecords())];
@@ -151,7 +154,10 @@ export async function movePhotoRecords(fromId: string, to: Customer): Promise<vo
 
 onDraftCompleted({
   partsFor: bindingsOfDraft,
-  /** The phone has not read the backend's list yet: photos taken with another one may be bound to the draft. */
+  /**
+   * If the backend's list wasn't loaded yet, the draft may also have photos taken with other phones. They are
+   * moved now.
+   */
   async follow(draftId, customer) {
     if ((await getAppMode()) === 'network' && lastAnswer(PHOTO_QUESTION) === undefined)
       await movePhotoRecords(draftId, customer);
@@ -168,7 +174,7 @@ async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
   };
 }
 
-/** Stores a new photo on the phone, and answers its record as stored; `sendPhoto` does the rest. */
+/** Stores a new photo on the phone and returns the stored record. Call `sendPhoto` to upload it. */
 export async function savePhotoRecord(given: PhotoRecord): Promise<PhotoRecord> {
   const record: PhotoRecord = { ...(await withPhotographer(given)), account: await presentAccount() };
   await addOnPhone(record);

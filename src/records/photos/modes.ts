@@ -8,7 +8,7 @@ import {
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { keyValue } from '@/platform/keyValue';
 
-/** Whether pictures go to the backend ("server") or stay on the phone ("local"): the backend decides. */
+/** Returns whether pictures are uploaded ("server") or stay on the phone ("local"), as set on the backend. */
 export const getPhotoStorageMode = getServerPhotoSaveMode;
 /** Kept for the settings; the backend's word counts. Offered to features; none calls it. */
 export const setPhotoStorageMode = (mode: 'server' | 'local'): Promise<void> =>
@@ -20,11 +20,11 @@ export const getPhotoAutoClean = getServerPhotoAutoClean;
 const isOn = ({ enabled, camera }: UploadSwitches) => enabled && camera;
 const isOffline = async () => (await getAppModeOr('network')) === 'offline';
 
-/** Whether the backend takes the camera's pictures; yes while it has not said. */
+/** Whether the backend accepts pictures from the camera; true when unknown. */
 export const isCameraUploadOn = async (): Promise<boolean> =>
   !(await isOffline()) && isOn(await getServerUploadSwitches());
 
-/** Null while the backend has not said. */
+/** Returns null when unknown. */
 export async function isCameraUploadOnStrict(): Promise<boolean | null> {
   if (await isOffline()) return false;
   const switches = await getServerUploadSwitchesStrict();

@@ -8,12 +8,12 @@ import { isCameraUploadOn } from './modes';
 import type { PhotoRecord } from './record';
 
 const PHOTOS = '/api/v1/photo-records';
-/** The backend answers no more, and has no further pages. */
+/** The most photos that the backend returns; there are no further pages. */
 export const MOST_PHOTOS = 1000;
-/** For their list, under which its last answer is remembered. */
+/** Name under which the last answer to the photo list is remembered. */
 export const PHOTO_QUESTION = 'photos';
 
-/** A record as the backend answers it; missing values are null or left out. */
+/** A photo in the backend's format. Missing values are null or left out. */
 export interface NetPhoto {
   id: string;
   fileUrl?: string | null;
@@ -33,7 +33,7 @@ async function refusalIn(answer: ApiAnswer): Promise<RefusedError> {
   return new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
 }
 
-/** While the backend takes no pictures it shows none either. */
+/** If the backend doesn't accept pictures, it doesn't show any either. */
 function recordFrom(photo: NetPhoto, showsPictures: boolean): PhotoRecord {
   const file = (showsPictures && photo.fileUrl) || '';
   return {
@@ -54,7 +54,7 @@ function recordFrom(photo: NetPhoto, showsPictures: boolean): PhotoRecord {
   };
 }
 
-/** The backend knows better whose a photo is and where it belongs; the phone may still hold its picture and place. */
+/** The backend is right about the owner and the customer; the picture and position may only be on the phone. */
 const merged = (own: PhotoRecord, other: PhotoRecord, showsPictures: boolean): PhotoRecord => ({
   ...own,
   ...other,
@@ -79,7 +79,7 @@ export async function listNetPhotos(isStrict: boolean): Promise<NetPhoto[]> {
   }
 }
 
-/** The phone's records with those of the backend, in no order. */
+/** Adds the backend's records to those of the phone. The result isn't sorted. */
 export async function withPhotosOfBackend(
   own: readonly PhotoRecord[],
   answered?: readonly NetPhoto[],
@@ -94,7 +94,7 @@ export async function withPhotosOfBackend(
   return [...records.values()];
 }
 
-/** Makes the record or changes the one with this id. Fails with the backend's reason. */
+/** Creates the record, or updates the one with this id. Throws with the backend's reason. */
 export async function postPhoto(id: string, fields: Readonly<Record<string, unknown>>): Promise<void> {
   const answer = await apiFetch(PHOTOS, sentPatiently('POST', { id, ...fields }));
   if (!answer.ok) throw await refusalIn(answer);
@@ -103,7 +103,7 @@ export async function postPhoto(id: string, fields: Readonly<Record<string, unkn
   );
 }
 
-/** Everything known of a record; `fileUrl` only when its picture is on the backend. */
+/** Returns all known fields of a record. `fileUrl` is only set when the picture is on the backend. */
 export const detailsOf = (record: PhotoRecord) => ({
   fileUrl: (record.uploaded && record.remoteUri) || undefined,
   customerId: record.boundCustomerId || null,
@@ -114,7 +114,7 @@ export const detailsOf = (record: PhotoRecord) => ({
   timestamp: record.timestamp,
 });
 
-/** Done, too, where somebody else has deleted it before. */
+/** Also succeeds when the photo no longer exists. */
 export async function deleteNetPhoto(id: string): Promise<void> {
   const answer = await apiFetch(`${PHOTOS}/${encodeURIComponent(id)}`, sent('DELETE'));
   if (!answer.ok && answer.status !== 404) throw await refusalIn(answer);

@@ -5,20 +5,22 @@ import { isStorageFull } from '@/platform/shared/storageFull';
 import { isUnsent, type PhotoRecord } from './record';
 import { isOfAccount, whoseTest } from './whose';
 
-/** The phone's own list, newest first. Each change is made by id on what is stored at that moment. */
+/**
+ * The phone's list of photos, newest first. Each change is applied by id to the list as stored at that moment.
+ */
 const stored = jsonList<PhotoRecord>('photo_records', { asideKey: 'photo_records_unreadable' });
 
-/** For display: empty when it cannot be read. */
+/** Reads for display: returns an empty list when it can't be read. */
 export const getLocalPhotoRecordsOnly = (): Promise<PhotoRecord[]> =>
   stored.readStrict().catch((error: unknown) => {
     console.warn('[photoStorage] 拍照记录读取失败:', error);
     return [];
   });
 
-/** Strictly: an unreadable list is an error. */
+/** Throws when the list can't be read. */
 export const readOnPhone = stored.readStrict;
 
-/** Without those of the other edition. */
+/** Leaves out photos of the other edition. */
 export async function readOfEdition(): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
   return (await readOnPhone()).filter((record) => whose(record) !== 'elsewhere');
@@ -33,15 +35,17 @@ const saying = <Result>(write: Promise<Result>): Promise<Result> =>
 const isWaitingOfOthers = (record: PhotoRecord, whose: Awaited<ReturnType<typeof whoseTest>>) =>
   whose(record) === 'others' && isUnsent(record);
 
-/** A colleague who shares the phone still has to send these: nobody else may delete them. */
+/**
+ * Returns photos that a colleague took with this phone and still has to upload. Nobody else may delete them.
+ */
 export async function readWaitingOfOthers(): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
   return (await getLocalPhotoRecordsOnly()).filter((record) => isWaitingOfOthers(record, whose));
 }
 
 /**
- * For restores and merges of backups, which leave alone what a colleague still has to send, and the other edition's photos.
- * What is added offline becomes the offline edition's, whoever took it. Single records change by id.
+ * Changes the list for restored and merged backups. Photos of the other edition, and those that a colleague
+ * still has to upload, stay as they are. Photos added offline belong to the offline edition, whoever took them.
  */
 export async function changePhotoRecords(
   change: (records: readonly PhotoRecord[]) => readonly PhotoRecord[],
@@ -65,7 +69,7 @@ export async function changePhotoRecords(
 export const savePhotoRecords = (records: readonly PhotoRecord[]): Promise<void> =>
   changePhotoRecords(() => records);
 
-/** The pictures stay. */
+/** Removes the records only, not the pictures. */
 export async function removeOfflinePhotoRecords(): Promise<void> {
   await stored.change((list) => list.filter(isOfAccount));
 }
@@ -77,13 +81,13 @@ export async function addOnPhone(record: PhotoRecord): Promise<void> {
   await saying(stored.change((list) => [record, ...list.filter(({ id }) => id !== record.id)]));
 }
 
-/** A record that has been deleted meanwhile stays deleted. */
+/** Doesn't restore a record that was deleted meanwhile. */
 export async function patchOnPhone(id: string, changes: Partial<PhotoRecord>): Promise<void> {
   const patched = (record: PhotoRecord) => (record.id === id ? { ...record, ...changes } : record);
   await saying(stored.change((list) => list.map(patched)));
 }
 
-/** A restored backup may have given both editions a photo with the same id: the other one's stays. */
+/** A restored backup may have given photos of both editions the same id. The other edition's photo stays. */
 export async function removeOnPhone(ids: readonly string[]): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
   const isGoing = (record: PhotoRecord) => ids.includes(record.id) && whose(record) !== 'elsewhere';

@@ -72,7 +72,7 @@ const takesPictures = (isOn: boolean) => {
   resetMemoryCaches();
 };
 
-it('offline, a photo is stored and bound on the phone alone', async () => {
+it('offline edition: stores photos and links them to customers on the phone only', async () => {
   await setAppMode('offline');
   const before = company.requests.length;
   const customer = await addLocalCustomer({ shop_sign_name: '天山超市' });
@@ -91,7 +91,7 @@ it('offline, a photo is stored and bound on the phone alone', async () => {
 });
 
 describe('in the network edition', () => {
-  it('a photo reaches the backend with its picture, and both lists are one', async () => {
+  it('uploads a photo with its image and lists it together with those on the backend', async () => {
     const photo = await saved();
     const [known] = await onBackend();
     expect(known).toMatchObject({
@@ -100,7 +100,7 @@ describe('in the network edition', () => {
       address: '人民东路',
       fileUrl: expect.stringMatching(/^\/uploads\//),
     });
-    // An hour before, in Chinese time.
+    // One hour earlier, written with the Chinese UTC offset.
     const earlier = new Date(Date.parse(photo.timestamp!) + 7 * 3_600_000).toISOString();
     await company.as(SALESMAN).post(PHOTOS, { id: 'elsewhere', timestamp: earlier.replace('Z', '+08:00') });
     const records = await getPhotoRecords();
@@ -111,7 +111,7 @@ describe('in the network edition', () => {
     takesPictures(true);
   });
 
-  it('what could not be sent is sent once by the next runs, without undoing a binding made meanwhile', async () => {
+  it('uploads a failed photo exactly once later and keeps a customer link made meanwhile', async () => {
     company.faults.refuse(UPLOAD);
     const photo = await saved();
     expect((await getPhotoRecords())[0]).toMatchObject({ uploaded: false, uploadError: expect.any(String) });
@@ -126,7 +126,7 @@ describe('in the network edition', () => {
     const runs = Promise.all([retryUploadUnuploaded(), retryUploadUnuploaded()]);
     await eventually(() => expect(company.requests.at(-1)).toMatchObject({ method: 'GET', path: PHOTOS }));
     release();
-    // The one that is being saved may be there before the run comes to it.
+    // The photo that is being saved may have arrived before the run reaches it.
     const [first, second] = await runs;
     expect(second).toBe(first);
     expect(first.fail).toBe(0);
@@ -145,7 +145,7 @@ describe('in the network edition', () => {
     expect(company.requests.slice(posts).filter(({ method }) => method === 'POST')).toEqual([]);
   });
 
-  it('on a shared phone a picture waits for the account that took it, with a binding made meanwhile', async () => {
+  it('keeps a pending photo for its account, with a customer link that another user added', async () => {
     company.faults.refuse('POST /api/v1');
     const photo = await saved();
     company.faults.clear();
@@ -163,7 +163,7 @@ describe('in the network edition', () => {
     ]);
   });
 
-  it('the next account sees such a picture only by the leave of the backend, and nobody else loses it', async () => {
+  it("shows a pending photo to other accounts only if allowed, and doesn't let them delete it", async () => {
     company.faults.refuse(UPLOAD);
     const photo = await saved();
     company.faults.clear();
@@ -183,7 +183,7 @@ describe('in the network edition', () => {
     expect(await retryUploadUnuploaded()).toEqual({ ok: 1, fail: 0 });
   });
 
-  it('photos follow their draft to its customer, also when all of it was saved without signal', async () => {
+  it('moves photos of a draft to its customer, even if all was saved offline', async () => {
     const existing = await addLocalCustomer({ shop_sign_name: '老客户' });
     const photos = [await saved(), await saved()];
     company.faults.refuse(/./);
@@ -199,7 +199,7 @@ describe('in the network edition', () => {
     expect(presentId('draft_1')).toMatch(/^[0-9a-f-]{36}$/);
   });
 
-  it('a photo that only the backend knows follows its draft behind the save', async () => {
+  it('moves a photo that exists only on the backend from its draft to the customer', async () => {
     await saveDraftCustomer({ id: 'draft_2', shop_sign_name: '草稿' });
     await company.as(SALESMAN).post(PHOTOS, { id: 'elsewhere', customerId: 'draft_2' });
     const customer = await updateLocalCustomer('draft_2', { shop_sign_name: '成稿' });
@@ -207,7 +207,7 @@ describe('in the network edition', () => {
     await eventually(async () => expect(await onBackend()).toMatchObject([bound]));
   });
 
-  it('photos of the offline edition are neither sent, shown nor deleted here, and the other way round', async () => {
+  it('keeps photos of the offline and network editions separate', async () => {
     await setAppMode('offline');
     const offline = await saved();
     const older = { ...(await taken()), account: undefined, userId: undefined };
@@ -221,7 +221,7 @@ describe('in the network edition', () => {
     expect((await onBackend()).map(({ id }) => id)).toEqual([ours.id]);
     expect((await getPhotoRecords()).map(({ id }) => id)).toEqual([ours.id]);
     await deletePhotoRecord(offline.id);
-    // A backup of the other edition, restored over everything.
+    // Restores an empty backup in the network edition.
     await savePhotoRecords([]);
     await setAppMode('offline');
     const ids = async () => (await getPhotoRecords()).map(({ id }) => id).sort();
@@ -234,7 +234,7 @@ describe('in the network edition', () => {
     expect(await ids()).toEqual([]);
   });
 
-  it('a photo whose user has signed out before it could be sent waits for that user', async () => {
+  it("doesn't upload a photo while another account is signed in", async () => {
     const photo = await savePhotoRecord(await taken());
     await signInOnPhone(company, '13900000006');
     const before = company.requests.length;
@@ -263,7 +263,7 @@ describe('in the network edition', () => {
     expect(await getPhotoRecords()).toEqual([]);
   });
 
-  it('the binding to a customer who waits for the network waits too, and the last binding counts', async () => {
+  it('links photos to a pending customer once it is uploaded, and the last link wins', async () => {
     const [one, two] = [await saved(), await saved()];
     company.faults.refuse('POST /api/v1/customers');
     const customer = await addLocalCustomer({ shop_sign_name: '排队客户' });
@@ -283,7 +283,7 @@ describe('in the network edition', () => {
     expect((await getLocalPhotoRecordsOnly()).at(-1)).toMatchObject({ boundCustomerId: bound.get(one.id) });
   });
 
-  it('a deleted photo does not come back with a binding that waited', async () => {
+  it("a pending customer link doesn't bring back a deleted photo", async () => {
     const { id: customer } = await addLocalCustomer({ shop_sign_name: '照片店' });
     const photo = await saved();
     company.faults.refuse(`POST ${PHOTOS}`);
@@ -294,7 +294,7 @@ describe('in the network edition', () => {
     expect(await onBackend()).toEqual([]);
   });
 
-  it('nor do photos that were taken, bound and deleted without signal', async () => {
+  it('uploads nothing of photos that were taken, linked and deleted offline', async () => {
     const { id: customer } = await addLocalCustomer({ shop_sign_name: '照片店' });
     company.faults.refuse(/./);
     const photos = [await saved(), await saved()].map(({ id }) => id);
@@ -305,7 +305,7 @@ describe('in the network edition', () => {
     expect(await onBackend()).toEqual([]);
   });
 
-  it('nor with a customer who was refused before, and is tried again after it', async () => {
+  it("a refused customer sent again doesn't bring back its deleted photo", async () => {
     const photo = await saved();
     company.faults.refuse(/./);
     const parts = [bindingPart(photo.id, '退回店')];
@@ -320,8 +320,8 @@ describe('in the network edition', () => {
     expect([presentId(customer.id) === customer.id, await onBackend()]).toEqual([false, []]);
   });
 
-  describe('a photo whose picture never got through, while the backend knows its record,', () => {
-    /** Older versions noted nothing but who took it. */
+  describe('a photo whose record reached the backend without its image', () => {
+    /** Older versions only stored who took the photo. */
     const unsent = async () => {
       company.faults.refuse(UPLOAD);
       const photo = await saved();
@@ -335,7 +335,7 @@ describe('in the network edition', () => {
     };
     const ids = async () => (await getPhotoRecords()).map(({ id }) => id);
 
-    it('is deleted without signal, and on the backend once its own account reaches that', async () => {
+    it('can be deleted offline, and is later deleted on the backend by its own account', async () => {
       const [one, two, sent] = [await unsent(), await unsent(), await saved()];
       await getPhotoRecords();
       company.faults.refuse(/photo-records/);
@@ -354,7 +354,7 @@ describe('in the network edition', () => {
       expect((await onBackend()).map(({ id }) => id)).toEqual([sent.id]);
     });
 
-    it('is deleted at once while the backend is still hearing of it', async () => {
+    it('is deleted at once even while its record is being sent', async () => {
       company.faults.refuse(UPLOAD);
       const release = company.faults.hold(`POST ${PHOTOS}`);
       const photo = await savePhotoRecord(await taken());
@@ -368,7 +368,7 @@ describe('in the network edition', () => {
       await eventually(async () => expect(await onBackend()).toEqual([]));
     });
 
-    it('stays when a backup brings it back before the backend has heard', async () => {
+    it('stays if a backup restores it before the deletion is sent', async () => {
       const photo = await unsent();
       const backup = await getLocalPhotoRecordsOnly();
       company.faults.refuse(/./);
@@ -380,7 +380,7 @@ describe('in the network edition', () => {
       expect([await ids(), await onBackend()]).toMatchObject([[photo.id], [{ id: photo.id }]]);
     });
 
-    it('does not come back empty when the backend refuses', async () => {
+    it("doesn't reappear without its image when the backend refuses the deletion", async () => {
       const photo = await unsent();
       company.faults.answer(`DELETE ${PHOTOS}`, 403, { code: 403, msg: '没有权限' });
       await deletePhotoRecord(photo.id);
@@ -389,7 +389,7 @@ describe('in the network edition', () => {
     });
   });
 
-  it('what has to stay there keeps the binding that waits', async () => {
+  it('keeps a pending customer link when the backend refuses to delete the photo', async () => {
     const { id: customer } = await addLocalCustomer({ shop_sign_name: '照片店' });
     await company.as('13900000006').post(PHOTOS, { id: 'of a colleague' });
     company.faults.refuse(/./);
@@ -401,11 +401,11 @@ describe('in the network edition', () => {
     expect(await onBackend()).toMatchObject([{ customerId: customer }]);
   });
 
-  describe('when somebody else signs in meanwhile, it is left to its account:', () => {
+  describe('when another account signs in during an upload', () => {
     const isAsked = (method: string) =>
       eventually(() => expect(company.requests.at(-1)).toMatchObject({ method, path: PHOTOS }));
 
-    it('a binding', async () => {
+    it('sends a pending customer link later under its own account', async () => {
       const { id: customer } = await addLocalCustomer({ shop_sign_name: '照片店' });
       const photo = await saved();
       company.faults.refuse(/./);
@@ -415,7 +415,7 @@ describe('in the network edition', () => {
       const runs = [sendPhoto(photo)];
       await isAsked('POST');
       runs.push(flushPendingCustomerOps().then(() => undefined));
-      // It waits for its turn behind the photo.
+      // The binding waits until the photo has been sent.
       await delay(100);
       await signInOnPhone(company, '13900000002');
       release();
@@ -425,7 +425,7 @@ describe('in the network edition', () => {
       expect(await onBackend()).toMatchObject([{ customerId: customer }]);
     });
 
-    it('the record of a picture', async () => {
+    it("doesn't send a photo record under the new account", async () => {
       company.faults.refuse(`POST ${PHOTOS}`);
       await saved();
       company.faults.clear();
@@ -439,7 +439,7 @@ describe('in the network edition', () => {
     });
   });
 
-  it('a phone too full to keep a binding has it sent all the same', async () => {
+  it('sends a customer link even if the phone is too full to store it', async () => {
     const photo = await saved();
     keyValueFaults.fail = (operation) => operation === 'set';
     const isBound = await bindCustomerToPhoto(photo.id, 'c1', '天山超市');
@@ -447,7 +447,7 @@ describe('in the network edition', () => {
     expect([isBound, await onBackend()]).toMatchObject([true, [{ customerId: 'c1' }]]);
   });
 
-  it('a refused binding or deletion changes nothing; a batch says what stayed', async () => {
+  it("changes nothing when a link or deletion is refused; a batch reports what wasn't deleted", async () => {
     const photos = [await saved(), await saved(), await saved()];
     const ids = photos.map(({ id }) => id);
     company.faults.answer(`POST ${PHOTOS}`, 403, { code: 403, msg: '没有权限' });
@@ -463,7 +463,7 @@ describe('in the network edition', () => {
   });
 });
 
-it('offline, who has changed the phone number still deletes the photos taken since', async () => {
+it('offline edition: a user with a changed phone number can still delete new photos', async () => {
   await setAppMode('offline');
   storedEntries.set('currentUser', JSON.stringify({ id: SALESMAN, phone: '13800138000' }));
   storedEntries.set('userPhone', '13800138000');
@@ -471,7 +471,7 @@ it('offline, who has changed the phone number still deletes the photos taken sin
   expect(await getPhotoRecords()).toEqual([]);
 });
 
-it('only pictures of the app that no customer shows are deleted, and none while customers cannot be read', async () => {
+it("deletes only image files that no customer uses, and none if customers can't be read", async () => {
   await setAppMode('offline');
   storedEntries.set('userPhone', SALESMAN);
   const foreign = 'file:///documents/photos/../customer_files/a.jpg';
@@ -495,7 +495,7 @@ it('only pictures of the app that no customer shows are deleted, and none while 
   }
 });
 
-it('an unreadable list is put aside for a new photo', async () => {
+it('sets an unreadable photo list aside when a new photo is saved', async () => {
   storedEntries.set('photo_records', '[{"id":"photo_1"');
   expect(await getPhotoRecords()).toEqual([]);
   await saved();
@@ -509,7 +509,7 @@ it.each([
   ['HTTPS://x/a.jpg', false, 'HTTPS://x/a.jpg'],
   ['photos/a.jpg', true, 'photos/a.jpg'],
   ['data:image/png;base64,AA', true, 'data:image/png;base64,AA'],
-])('the address %j is the phone’s own: %s', (uri, isLocal, shown) => {
+])('the photo address %j is local: %s', (uri, isLocal, shown) => {
   expect(isLocalUri(uri)).toBe(isLocal);
   expect(resolvePhotoUri(uri)).toBe(shown);
 });

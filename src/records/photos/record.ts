@@ -9,28 +9,28 @@ import type { CustomerFields } from '@/records/base/types';
 export interface PhotoRecord extends Owned {
   /** The same on the phone and on the backend. */
   id: string;
-  /** The picture on the phone; of records that only the backend knows, its path there. */
+  /** Address of the picture on the phone, or its path on the backend for records that only exist there. */
   photoUri: string;
-  /** The picture on the backend, as it was answered: a web address or a path. */
+  /** Address of the picture on the backend: a URL or a path. */
   remoteUri?: string;
   uploaded?: boolean;
   /** Why the last upload failed. */
   uploadError?: string;
-  /** The backend knows the record with its picture. */
+  /** Whether the backend has the record with its picture. */
   metaSynced?: boolean;
   /** When it was taken, as an ISO time. */
   timestamp: string;
   /** GCJ-02 */
   latitude: number | null;
   longitude: number | null;
-  /** Metres; known on the phone that has taken it. */
+  /** In metres. Only known on the phone that took the photo. */
   accuracy?: number;
   address: string;
   boundCustomerId?: string | number;
   boundCustomerName?: string;
   userId?: string;
   uploaderName?: string;
-  /** In the network edition, when the backend first heard of it. */
+  /** In the network edition, when the backend first received the record. */
   createdAt: string;
 }
 
@@ -38,10 +38,10 @@ export const generatePhotoId = (): string => makeId('photo', 9);
 
 export const isLocalUri = (uri: string | null | undefined): boolean => Boolean(uri) && !isRemoteAddress(uri!);
 
-/** Its picture is on this phone alone. */
+/** Whether the picture only exists on this phone. */
 export const isUnsent = ({ uploaded, photoUri }: PhotoRecord): boolean => !uploaded && isLocalUri(photoUri);
 
-/** The address under which a picture is shown: paths of the backend become whole addresses. */
+/** Returns the address for displaying a picture; paths on the backend become full URLs. */
 export function resolvePhotoUri(uri: string | null | undefined): string {
   if (!uri) return '';
   return uri.startsWith('/uploads') ? getApiBase() + uri : uri;
@@ -52,14 +52,14 @@ export const photoDisplayUri = ({
   photoUri,
 }: Pick<PhotoRecord, 'remoteUri' | 'photoUri'>): string => remoteUri || photoUri;
 
-/** When the photo was taken; the empty text when the record does not tell. */
+/** Returns when the photo was taken, or an empty string when unknown. */
 export const captureTime = ({ timestamp, createdAt }: PhotoRecord): string => timestamp || createdAt || '';
 
 const takenAt = (photo: PhotoRecord): number => timeOf(captureTime(photo)) || 0;
 
-/** Newest first, whether the phone has written the time or the backend, which may tell it in another zone. */
+/** Sorts the newest first. Compares points in time, since the backend may write them in another time zone. */
 export const byCaptureTime = (one: PhotoRecord, other: PhotoRecord): number => takenAt(other) - takenAt(one);
 
-/** The name under which photos are bound to a customer. */
+/** Returns the customer name that is stored with a photo. */
 export const boundNameOf = (customer: CustomerFields | undefined): string =>
   customer?.shop_sign_name || customer?.company_name || customer?.name || '';

@@ -19,7 +19,10 @@ async function send(uri: string) {
   }
 }
 
-/** As it is by now: while something was sent it may have been deleted, the session has ended, or somebody else signed in. */
+/**
+ * Returns the photo's current record. Null when it was deleted, the session has ended, or a colleague has
+ * signed in while something was being sent.
+ */
 async function findOwn(id: string): Promise<PhotoRecord | null> {
   const record = await findOnPhone(id);
   return record && (await isNetLoggedIn()) && (await isOwnPhoto(record)) ? record : null;
@@ -28,8 +31,8 @@ async function findOwn(id: string): Promise<PhotoRecord | null> {
 const underWay = new Map<string, Promise<boolean | null>>();
 
 /**
- * Sends a picture and notes on its record what came of it; null when there is nothing to send. The camera and the next run
- * may ask for the same one: they share its upload.
+ * Uploads a picture and stores the result in its record; returns null when there is nothing to upload.
+ * Simultaneous calls for the same photo share one upload.
  */
 function uploadPicture(id: string): Promise<boolean | null> {
   const upload = async () => {
@@ -44,11 +47,17 @@ function uploadPicture(id: string): Promise<boolean | null> {
   return run;
 }
 
-/** Requests about one photo go one after the other: its deletion must not overtake its report, which would make it anew. */
+/**
+ * Sends the requests for a photo one after another. Otherwise its deletion could overtake the request with its
+ * record, which would create it again.
+ */
 export const inPhotoTurn = <Result>(id: string, work: () => Promise<Result>): Promise<Result> =>
   inTurn(`photo ${id}`, work);
 
-/** Tells the backend of a photo. One that it `isKnown` to may have been bound there since, by a colleague or another phone. */
+/**
+ * Sends a photo's record to the backend. If it `isKnown` there, the customer is left out, since a colleague or
+ * another phone may have changed it.
+ */
 async function reportPhoto(id: string, isKnown = false): Promise<void> {
   const record = await findOwn(id);
   if (!record) return;
@@ -60,15 +69,17 @@ async function reportPhoto(id: string, isKnown = false): Promise<void> {
 const listeners = new Set<() => void>();
 const announce = () => [...listeners].forEach((listener) => listener());
 
-/** Hears when photos were sent behind, or could not be; answers what ends that. */
+/**
+ * Calls the listener after each attempt to upload photos in the background. Returns a function that removes it.
+ */
 export function onPhotosSent(listener: () => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);
 }
 
 /**
- * Sends a photo that was just stored, as far as the backend takes it, and tells the backend of it. Never fails: a picture
- * that did not get through is sent by the next run.
+ * Uploads a newly stored photo, if the backend accepts pictures, and its record. Never fails; a picture that
+ * couldn't be uploaded is sent by the next run.
  */
 export async function sendPhoto({ id }: Pick<PhotoRecord, 'id'>): Promise<void> {
   try {
@@ -86,7 +97,10 @@ async function ownOf(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
   return records.filter((record) => whose(record) === 'own');
 }
 
-/** The line may break between a picture and its record: then the backend holds a picture and knows nothing of it. */
+/**
+ * Sends the records of uploaded pictures. The connection may have been lost in between, leaving the backend
+ * with a picture but no record.
+ */
 async function reportPictures(): Promise<void> {
   const waiting = (await ownOf(await getLocalPhotoRecordsOnly())).filter(
     ({ uploaded, remoteUri, metaSynced }) => uploaded && remoteUri && !metaSynced,
@@ -106,8 +120,8 @@ export interface UploadRetryResult {
 }
 
 /**
- * Sends those of these pictures that still wait: the list in which they were ticked may be older than their upload or
- * deletion. Fails only when the phone's list can't be written.
+ * Uploads the given photos unless they were uploaded or deleted since they were selected. Throws only when the
+ * phone's list can't be written.
  */
 export async function uploadPhotoRecords(ids: readonly string[]): Promise<UploadRetryResult> {
   const result: UploadRetryResult = { ok: 0, fail: 0 };
@@ -124,14 +138,17 @@ export async function countPhotosToUpload(): Promise<number> {
   return (await arePhotosUploaded()) ? (await photosToSend(await getLocalPhotoRecordsOnly())).length : 0;
 }
 
-/** The user's own photos whose picture is still only on this phone. */
+/** Returns the user's own photos whose picture is still only on this phone. */
 export const photosToSend = async (records: readonly PhotoRecord[]): Promise<PhotoRecord[]> =>
   (await ownOf(records)).filter(isUnsent);
 
-/** Sends every picture of the signed-in account that is still only on the phone; one run at a time. */
+/**
+ * Uploads all pictures of the signed-in account that are still only on the phone. Simultaneous calls share one
+ * run.
+ */
 export const retryUploadUnuploaded = sharedRun(async (): Promise<UploadRetryResult> => {
   if (!(await arePhotosUploaded())) return { ok: 0, fail: 0 };
-  // Of a photo that a backup has brought back the backend may hold the picture already.
+  // The backend may already have the picture of a photo that was restored from a backup.
   const waiting = await photosToSend(await withPhotosOfBackend(await getLocalPhotoRecordsOnly()));
   return uploadPhotoRecords(waiting.map(({ id }) => id));
 });

@@ -3,14 +3,18 @@ import { isOfNetworkAccount, OFFLINE, presentAccount } from '@/core/session/acco
 import type { PhotoRecord } from './record';
 
 /**
- * Whose a photo on this phone is. Lists, counts, uploads, reports, bindings, deletions, backups and wipes all go by this.
- * - *own*: the present user's;
- * - *others*: another account took it with this phone, and it may still wait for that one;
- * - *elsewhere*: the other edition's, which is neither shown nor sent nor deleted here.
+ * Tells who owns a photo on this phone. All lists, counts, uploads, bindings, deletions, backups and wipes use
+ * this.
+ * - *own*: the signed-in user's
+ * - *others*: taken with this phone by another account, which may still have to upload it
+ * - *elsewhere*: belongs to the other edition, and is neither shown, sent nor deleted here
  */
 type Whose = 'own' | 'others' | 'elsewhere';
 
-/** Older versions noted no account, only who took a photo, and that at times also offline: there all of them are shown. */
+/**
+ * Older versions stored no account, only who took the photo, sometimes even offline. In the offline edition all
+ * such photos are shown.
+ */
 const accountOf = ({ account, userId }: PhotoRecord, present?: string): string =>
   account || (present === OFFLINE ? OFFLINE : String(userId || OFFLINE));
 
@@ -23,7 +27,7 @@ export async function whoseTest(): Promise<(record: PhotoRecord) => Whose> {
   };
 }
 
-/** Makes photos of an imported archive the user's, whoever took them. */
+/** Returns the fields that make the user the owner of imported photos, whoever took them. */
 export async function ownMark(): Promise<Pick<PhotoRecord, 'account' | 'userId'>> {
   const account = await presentAccount();
   return account === OFFLINE ? { account } : { account, userId: account };
@@ -32,6 +36,9 @@ export async function ownMark(): Promise<Pick<PhotoRecord, 'account' | 'userId'>
 export const isOwnPhoto = async (record: PhotoRecord): Promise<boolean> =>
   (await whoseTest())(record) === 'own';
 
-/** An account's photos may still wait for the backend: a wipe of the offline edition leaves them. */
+/**
+ * Whether the photo belongs to an account of the network edition. It may still have to be uploaded, so wiping
+ * the offline edition keeps it.
+ */
 export const isOfAccount = (record: PhotoRecord): boolean =>
   isOfNetworkAccount({ account: accountOf(record) });

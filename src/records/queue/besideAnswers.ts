@@ -7,11 +7,11 @@ import { presentId, standsForSave } from './recordIds';
 import type { Part, Save } from './saves';
 import type { SaveStore } from './store';
 
-/** What waits here, beside the records that the backend answers. */
+/** Combines unsent saves with the records that the backend returns. */
 
 /**
- * Answers how a record looks to its user, who has saved what waits: with all of that laid over it. A change that was
- * refused is not, and is only told.
+ * Returns a function that applies unsent saves to a record, so that users see it as they have saved it. Refused
+ * changes aren't applied, only reported in `_refused`.
  */
 export function asSavedIn<Item extends { id: string }>(
   store: SaveStore,
@@ -28,8 +28,8 @@ export function asSavedIn<Item extends { id: string }>(
 }
 
 /**
- * Whether a save of that time may have made this record, although its answer was lost: its user did, for no other save, and
- * not before it. The clocks may differ by hours.
+ * Tells whether a record may have been created by a save of this time whose answer was lost: it has the same
+ * author, belongs to no other save, and isn't older. Clocks may differ by hours, so a day is allowed for that.
  */
 export const mayComeFrom = (
   { id, by, at }: Record<'id' | 'by' | 'at', unknown>,

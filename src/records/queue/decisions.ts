@@ -3,7 +3,7 @@ import { isCreate, kindOf, makesRecord } from './parts';
 import { presentId } from './recordIds';
 import type { Part, Save } from './saves';
 
-/** Deleting, correcting and giving up: each answers all saves as they are to be stored after it. */
+/** Deletes, corrects and drops saves. Each function returns the whole queue as it is to be stored. */
 
 export type Test = (save: Save) => boolean;
 
@@ -12,14 +12,17 @@ export const isOfRecord =
   (save) =>
     presentId(save.id) === presentId(id);
 
-/** The very same save when the work changes none of its parts, and none when it leaves none. */
+/** Changes the parts of a save. Returns the same save if none of them change, and nothing if none are left. */
 export function withParts(save: Save, work: (part: Part) => Part | Part[]): Save[] {
   const parts = save.parts.flatMap(work);
   if (parts.length === save.parts.length && parts.every((part, at) => part === save.parts[at])) return [save];
   return parts.length > 0 ? [{ ...save, parts }] : [];
 }
 
-/** Saves go with all that hangs on them: a refused customer with his visits, a visit with its pictures. */
+/**
+ * Removes saves along with everything that depends on them: a refused customer with its visits, a visit with
+ * its pictures.
+ */
 export function without(saves: readonly Save[], isGoing: Test): Save[] {
   const going = saves.filter(isGoing);
   const keys = new Set<unknown>(going.flatMap(({ parts }) => parts.map(({ key }) => key)));
@@ -29,11 +32,15 @@ export function without(saves: readonly Save[], isGoing: Test): Save[] {
     .flatMap((save) => withParts(save, (part) => (keys.has(part.after) ? [] : part)));
 }
 
-/** A deleted visit goes with its pictures and corrections. One that may have arrived stays, to be deleted there. */
+/**
+ * Removes a deleted visit with its pictures and corrections. If it may have reached the backend, it stays in
+ * the queue, to be deleted there.
+ */
 export const withUndone = (saves: readonly Save[], partKey: string): Save[] =>
   saves.flatMap((save) => {
     const isRefused = save.refused !== undefined;
-    // The status that came with a refused visit isn't shown: once that is deleted, nobody expects it to be sent.
+    // The status saved with a refused visit isn't shown. Once the visit is deleted, nobody expects it to be
+    // sent.
     if (isRefused && save.key === partKey && save.parts.some(({ key }) => key === partKey)) return [];
     return withParts(save, (part) => {
       if (part.after === partKey) return [];
@@ -42,7 +49,10 @@ export const withUndone = (saves: readonly Save[], partKey: string): Save[] =>
     });
   });
 
-/** A deleted new customer goes with all that waits for him. One who may have arrived stays, to be deleted there. */
+/**
+ * Removes a deleted new customer with everything that waits for it. If it may have reached the backend, it
+ * stays in the queue, to be deleted there.
+ */
 export function withoutRecord(saves: readonly Save[], made: Save): Save[] {
   const isUnsent = made.refused !== undefined || made.parts.some((part) => isCreate(part) && isFresh(part));
   return saves.flatMap((save) => {
@@ -55,7 +65,7 @@ export function withoutRecord(saves: readonly Save[], made: Save): Save[] {
 
 const targetOf = ({ kind, data }: Part) => kindOf({ kind }).target?.(data);
 
-/** A change without the fields that later ones have changed again. */
+/** Removes from a change the fields that later ones have changed again. */
 function leftOf(old: Part, later: readonly Part[]): Part | Part[] {
   const { target, fieldOf } = kindOf(old);
   const newer = later.filter((part) => part.kind === old.kind && targetOf(part) === targetOf(old));
@@ -66,7 +76,7 @@ function leftOf(old: Part, later: readonly Part[]): Part | Part[] {
   return withFields(old, isLeft) ?? [];
 }
 
-/** A change with only some of its fields; null when these change nothing. */
+/** Returns a change with only some of its fields, or null if these change nothing. */
 export function withFields(part: Part, isLeft: (name: string) => boolean): Part | null {
   const { fieldOf = String } = kindOf(part);
   const names = Object.keys(part.data);
@@ -76,7 +86,10 @@ export function withFields(part: Part, isLeft: (name: string) => boolean): Part 
   return left.some((name) => fieldOf(name) !== null) ? { ...part, data } : null;
 }
 
-/** A refused number gives way to one that was typed later: tried again, it would undo that. */
+/**
+ * Removes fields from refused saves that the user has entered again since. Sending them again would undo the
+ * later change.
+ */
 export function withoutReplaced(saves: Save[]): Save[] {
   if (saves.every(({ refused }) => refused === undefined)) return saves;
   const after = saves.flatMap((save, at) => {

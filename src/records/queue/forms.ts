@@ -7,26 +7,33 @@ import { isSamePart, type Part, type Save } from './saves';
 import { type Heard, inDoubt, openForms, sendRecords } from './sender';
 import type { NewSave, SaveStore } from './store';
 
-/** The way of a save out of its form: it is stored, its user may be asked, it is sent, and the form waits a moment. */
+/**
+ * Handles the save of a form: it is stored, the user may be asked about duplicates, it is sent, and the form
+ * waits a moment.
+ */
 
 /**
- * A save that the user looks on at waits no longer than this, with all that stands before it: its form is to say within
- * three seconds that it is saved, and has a little to do before and after.
+ * The longest time that a form waits for its save, including everything that has to be sent before it. Users
+ * should learn within three seconds that the form is saved, and it has a little more to do before and after.
  */
 export const PATIENCE_MS = 2000;
-/** Enough to use the line, few enough for a phone. */
+/** Number of parallel requests, to make good use of the connection without overloading the phone. */
 const REQUESTS_AT_ONCE = 4;
 
 /**
- * Looks for something that speaks against a new customer, as a double does. It answers how to ask the user, null when
- * there is nothing; the question tells whether to send the customer all the same. One that comes too late is only told.
+ * Looks for something that speaks against a new customer, such as a duplicate. Returns null if there is
+ * nothing, otherwise a function that asks the user and returns whether to send the customer anyway. With
+ * `isLate`, it only informs the user.
  */
 export type Doubt = () => Promise<((isLate: boolean) => Promise<boolean>) | null>;
 
-/** An app that ends while it asks about a double must not send that customer at its next start: he waits with this. */
+/**
+ * The reason stored with a new customer while the user is asked about a duplicate. If the app ends during the
+ * question, the next start then doesn't send the customer.
+ */
 const UNFINISHED = '保存未完成，请打开后重新保存';
 
-/** Null when there is none; *late* when none is known in time. */
+/** Returns the question to ask, null if there is none, or 'late' if it isn't known in time. */
 async function questionOf(looking: ReturnType<Doubt>, patienceMs: number) {
   const isLate = delay(Math.max(0, patienceMs)).then(() => 'late' as const);
   const ask = await Promise.race([looking, isLate]);
@@ -35,8 +42,9 @@ async function questionOf(looking: ReturnType<Doubt>, patienceMs: number) {
 }
 
 /**
- * On a slow line the form closes while doubles are still looked for. Sent before that has ended, the new customer would be
- * found as his own double: so his record's turn is taken until then. That holds back the sending, not the form.
+ * On a slow connection, the form closes while duplicates are still being looked for. If the new customer were
+ * sent before the search ends, it would be found as its own duplicate. So this takes the record's turn until
+ * then, which delays the sending, but not the form.
  */
 const endDoubt = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promise<void> =>
   inRecordTurn(id, async () => {
@@ -45,8 +53,8 @@ const endDoubt = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promis
   });
 
 /**
- * Settles what speaks against a stored save before it is sent, and answers how long it may still be waited for: the
- * user's own time does not count. Null when the user has taken it back.
+ * Looks for duplicates and asks the user about them before a stored save is sent. Returns how long the form may
+ * still wait, not counting the time the user took to answer. Returns null if the user has withdrawn the save.
  */
 async function settle(
   store: SaveStore,
@@ -81,16 +89,22 @@ async function settle(
 }
 
 export interface Sent extends Readonly<Heard> {
-  /** Not all of it has arrived yet; it is on the phone and follows by itself. */
+  /** Part of the save hasn't reached the backend yet. It is stored on the phone and sent automatically. */
   isWaiting: boolean;
-  /** The user was asked about it and has taken it back. */
+  /** The user was asked about a duplicate and has withdrawn the save. */
   isTakenBack?: boolean;
 }
 
-/** Records that a form has waited for in vain: while that sending goes on, the next form closes at once. */
+/**
+ * Ids of records that a form has waited for in vain. While they are still being sent, the next form closes at
+ * once.
+ */
 const slow = new Set<string>();
 
-/** Sends saves, and tells how far each has come when all is sent or the patience ends; the sending goes on. */
+/**
+ * Sends saves. Returns how far each one has come when all are sent or the time is over; sending then continues
+ * in the background.
+ */
 async function deliver(
   store: SaveStore,
   saves: readonly Save[],
@@ -124,14 +138,14 @@ async function deliver(
 }
 
 /**
- * Parts that a full phone could neither store nor hear an answer to. Pressed again, the same visit is looked for on the
- * backend before it is made once more.
+ * Parts that a full phone has sent without storing them, and without getting an answer. If the form is saved
+ * again, they are looked for on the backend before they are sent once more.
  */
 const unheard = new Map<string, readonly Part[]>();
 
 /**
- * Stores saves and sends them; doubts are about a single one. A phone too full to store them sends them all the same, and
- * waits for the answer; without one it fails.
+ * Stores saves and sends them. `doubts` are only possible for a single one. If the phone is too full to store
+ * them, they are sent anyway: this then waits for the answer, and fails if there is none.
  */
 export async function storeAndSend(
   store: SaveStore,
@@ -154,7 +168,7 @@ export async function storeAndSend(
     return store.addUnstored(news);
   });
   const left = PATIENCE_MS - (Date.now() - began);
-  // The customer of an unheard first press would be found as a double of himself.
+  // After a first attempt without an answer, the customer would be found as its own duplicate.
   const open = unheard.has(saves[0]!.key) ? [] : doubts;
   const settled = open.length === 0 ? left : await settle(store, saves[0]!, open, left);
   if (settled === null) return [{ isWaiting: false, failures: [], isTakenBack: true }];
@@ -168,8 +182,9 @@ export async function storeAndSend(
 }
 
 /**
- * Tries a refused save again, maybe corrected, with what it takes in. Refused once more, it stays. A visit to a refused
- * customer is stored `behind` him first, and is saved even then, unless its form `hears` of it.
+ * Sends a refused save again, possibly corrected and with parts of later saves. If it is refused once more, it
+ * stays. `behind` is a further save for the record, such as a visit to a refused customer, and is sent after
+ * it. Without `hears`, that counts as saved even if the record is refused again.
  */
 export async function sendAgain(
   store: SaveStore,

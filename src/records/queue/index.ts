@@ -1,6 +1,6 @@
 /**
- * Every save of the network edition is stored here before anything is asked, one queue for customers and one for leads,
- * and sent from here. Screens show it as saved.
+ * The queues of the network edition, one for customers and one for leads. Every save is stored here before any
+ * request, and sent from here. Screens show it as saved.
  */
 export { asSavedIn, mayComeFrom } from './besideAnswers';
 export { isOfRecord } from './decisions';

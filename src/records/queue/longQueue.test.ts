@@ -6,7 +6,7 @@ const company = await companyForTests();
 const ME = '13900000005';
 const COUNT = 120;
 
-it('a long queue is seldom written, and sends nothing twice when the app ends in the middle', async () => {
+it('writes a long queue rarely and sends nothing twice if the app ends midway', async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await signInOnPhone(company, ME);
   const ids: string[] = [];

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
 import { customerFields } from '@/records/base/customerFields';
 
-/** Changes that have waited, while others work on the same records. */
+/** Changes that wait to be sent while others edit the same records. */
 const company = await companyForTests();
 const [ME, COLLEAGUE] = ['13900000005', '13900000001'];
 const CUSTOMERS = '/api/v1/customers';
@@ -41,14 +41,14 @@ const loseSignal = () => company.faults.refuse(({ headers }) => !headers['x-else
 const post = async (path: string, body: Fields): Promise<string> => (await me.post(path, body)).data.id;
 const there = async (path: string): Promise<Fields> => (await me.get(path)).data;
 const waiting = async () => [...(await app.pendingCustomers.list()), ...(await app.pendingLeads.list())];
-/** The line is back after so many minutes. */
+/** Restores the connection after this many minutes and sends the queue. */
 async function sendAfter(minutes: number) {
   vi.setSystemTime(Date.now() + minutes * 60_000);
   company.faults.clear();
   await app.sendWaiting([app.pendingCustomers, app.pendingLeads]);
 }
 
-it('what a colleague has entered stays until the user decides, and the rest arrives', async () => {
+it("keeps a colleague's conflicting change until the user decides, and sends the rest", async () => {
   const id = await post(CUSTOMERS, { shopSignName: '昆仑酒店', customerStatus: '待跟进', contactPhone: '1' });
   await app.getLocalCustomer(id);
   loseSignal();
@@ -68,7 +68,8 @@ it('what a colleague has entered stays until the user decides, and the rest arri
   const [held, ...others] = await waiting();
   expect(others).toEqual([]);
   expect(app.overtakenValues(held!.parts[0]!)).toBe('客户状态 有意向');
-  // He decides on what he was told: one who changes it once more is heard, too.
+  // The user decides about the value that was reported. If somebody changes it once more, that is reported,
+  // too.
   await colleague.put(`${CUSTOMERS}/${id}`, { customerStatus: '到期未续约' });
   await expect(app.sendAgain(app.pendingCustomers, held!.key)).rejects.toThrow(
     '客户状态后来已改为 到期未续约',
@@ -78,7 +79,7 @@ it('what a colleague has entered stays until the user decides, and the rest arri
   expect(await waiting()).toEqual([]);
 });
 
-it('fields that belong together stay together, and the last call is told whoever made it', async () => {
+it('holds back all price fields on a conflict, but still sends the status and last note', async () => {
   const id = await post(LEADS, {
     name: '天山餐厅',
     fixed_price: 0.4,
@@ -104,7 +105,7 @@ it('fields that belong together stay together, and the last call is told whoever
   expect(await waiting()).toEqual([]);
 });
 
-it("an overtaken note on a lead doesn't hide the colleague's all the same", async () => {
+it("shows a colleague's note on a lead instead of the user's conflicting one", async () => {
   const id = await post(LEADS, { name: '天山餐厅', visibility: 'group' });
   await app.getLocalOutcallCustomer(id);
   loseSignal();
@@ -119,7 +120,7 @@ it("an overtaken note on a lead doesn't hide the colleague's all the same", asyn
   expect(await there(`${LEADS}/${id}`)).toMatchObject({ lastNote: '没人接', remark: '没人接' });
 });
 
-it("what was done to a lead's tags is done to the present ones, however long it has waited", async () => {
+it("merges pending tag changes into the lead's current tags", async () => {
   const id = await post(LEADS, { name: '天山餐厅', followUpTag: '["已报价","待报价"]', visibility: 'group' });
   await app.getLocalOutcallCustomer(id);
   loseSignal();
@@ -130,14 +131,14 @@ it("what was done to a lead's tags is done to the present ones, however long it 
   expect((await there(`${LEADS}/${id}`)).followUpTag).toBe('["已报价","重点跟进","已加微信"]');
 });
 
-it('a change that waits hides what a colleague has entered: the next one does not undo that either', async () => {
+it("a second offline change doesn't overwrite a colleague's value hidden by the first", async () => {
   const id = await post(CUSTOMERS, { shopSignName: '店', contactPhone: '1' });
   await app.getLocalCustomer(id);
   loseSignal();
   await app.updateLocalCustomer(id, { phone: '2' });
   await colleague.put(`${CUSTOMERS}/${id}`, { contactPhone: '3' });
   company.faults.clear();
-  // The line is back, but nothing is sent yet.
+  // The connection is back, but nothing is sent yet.
   expect(await app.getLocalCustomer(id)).toMatchObject({ phone: '2' });
   loseSignal();
   await app.updateLocalCustomer(id, { phone: '4' });
@@ -146,7 +147,7 @@ it('a change that waits hides what a colleague has entered: the next one does no
   expect(await waiting()).toMatchObject([{ refused: '电话后来已改为 3', parts: [{ data: { phone: '4' } }] }]);
 });
 
-it('a value that a colleague has entered may be changed by who was told of it, while the rest still waits', async () => {
+it("the user can overwrite a colleague's value after being told of the conflict", async () => {
   const id = await post(CUSTOMERS, { shopSignName: '店', contactPhone: '1', remark: '甲' });
   await app.getLocalCustomer(id);
   loseSignal();
@@ -164,7 +165,7 @@ it('a value that a colleague has entered may be changed by who was told of it, w
   expect(await waiting()).toEqual([]);
 });
 
-/** By kind: what a field held, and what is typed. */
+/** By kind of field: the stored value, and the one that is typed. */
 const VALUES: Record<string, [unknown, unknown]> = {
   text: ['甲', ' 乙 '],
   day: ['2026-01-05', '2026-02-06T08:00:00.000Z'],
@@ -181,7 +182,7 @@ const customerWith = (at: 0 | 1) =>
   Object.fromEntries(entered.map(([name, { kind = 'text' }]) => [name, VALUES[kind]![at]]));
 
 it.each(['offline', 'a lost answer', 'an app that ends', 'all cleared'])(
-  "a change is nobody else's after %s, however the backend writes it",
+  "finds no conflict in the user's own change, however the backend formats it: %s",
   async (way) => {
     const { id } = await app.addLocalCustomer(customerWith(0));
     const lead = await post(LEADS, { name: '线索', fixed_price: '0.40', follow_up_tag: '[]', phone: '1' });
@@ -200,7 +201,7 @@ it.each(['offline', 'a lost answer', 'an app that ends', 'all cleared'])(
     await app.updateLocalOutcallCustomer(lead, leadChanges);
     if (way === 'an app that ends') {
       await start();
-      // Nothing but what waits tells of the customer now.
+      // Now only the queue has the customer's data.
       await app.updateLocalCustomer(id, { department: '采购部' });
     }
     await sendAfter(2);
@@ -208,14 +209,14 @@ it.each(['offline', 'a lost answer', 'an app that ends', 'all cleared'])(
   },
 );
 
-it('what this phone has sent itself, and a position that follows its address, are nobody else’s', async () => {
+it('finds no conflict with values this phone sent or a position found for its address', async () => {
   const id = await post(CUSTOMERS, { shopSignName: '店', address: '解放路', lat: 39.1, lng: 75.9 });
   await app.getLocalCustomer(id);
   loseSignal();
   await app.updateLocalCustomer(id, { status: '有意向', address: '人民路', latitude: null, longitude: null });
   await app.updateLocalCustomer(id, { status: '我方已签约' });
   company.faults.clear();
-  // The first arrives, and the line is lost again.
+  // The first change arrives, then the connection is lost again.
   company.faults.refuse(({ method, body }) => method === 'PUT' && JSON.stringify(body).includes('签约'));
   await app.sendWaiting([app.pendingCustomers]);
   company.faults.clear();
@@ -225,7 +226,7 @@ it('what this phone has sent itself, and a position that follows its address, ar
   expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({ customerStatus: '我方已签约', lat: 39.4 });
 });
 
-it('a change that is sent within a minute asks for nothing', async () => {
+it('sends a change within a minute without checking for conflicts first', async () => {
   const id = await post(CUSTOMERS, { shopSignName: '店' });
   await app.getLocalCustomer(id);
   loseSignal();

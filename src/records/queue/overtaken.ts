@@ -9,24 +9,33 @@ import { presentId } from './recordIds';
 import type { Body, Part, Save } from './saves';
 
 /**
- * A salesman without signal puts a follow-up off to Friday, and a colleague agrees on Tuesday with the same customer.
- * Sent an hour later, Friday would undo Tuesday without a word. So a change that has waited is compared with its record
- * first: a field that holds neither what this phone knew nor what the change brings was changed by another. It stays as it
- * is, with those that belong to it, and its change waits for its user.
+ * Keeps changes that have waited from overwriting a colleague's work. For example, a salesperson without signal
+ * moves a follow-up to Friday, and a colleague agrees on Tuesday with the same customer. Sent an hour later,
+ * Friday would silently undo Tuesday.
+ *
+ * So a change that has waited is first compared with its record. If a field has neither the value that this
+ * phone knew nor the new one, somebody else has changed it. It then stays as it is, along with the fields that
+ * belong to it, and the change waits for its user to decide.
  */
 
-/** A change that goes out sooner asks for nothing. */
+/** A change that is sent sooner isn't compared. */
 const WAITED_MS = 60_000;
 
-/** On a phone whose clock was set back a save seems to be of the future. */
+/**
+ * Tells whether a change has to be compared with its record. The time of its save may be in the future if the
+ * phone's clock was set back.
+ */
 export const hasWaited = ({ time }: Save, { before }: Part): boolean =>
   before !== undefined && Math.abs(Date.now() - Date.parse(time)) > WAITED_MS;
 
-/** An address brings its position along, and both the app and the backend look up one that is missing. */
+/** A new address changes the position as well, and both the app and the backend look up a missing position. */
 const POSITION = ['latitude', 'longitude'];
 const WITH_ADDRESS = [['address', ...POSITION]];
 
-/** Amounts come back with more or fewer digits, and an empty text or list as none. */
+/**
+ * Returns a value in a form that can be compared. Amounts may come back with more or fewer digits, and empty
+ * text or lists as null.
+ */
 function plain(value: unknown): string {
   const text = (typeof value === 'object' ? JSON.stringify(value ?? '') : String(value ?? '')).trim();
   if (['""', '[]'].includes(text)) return '';
@@ -53,14 +62,20 @@ function changedByOthers(
 }
 
 export interface Overtaken {
-  /** Waits for its user. He is told the present values: tried again, it gives way only to others. */
+  /**
+   * The part that waits for the user to decide. The user is told the present values; sent again, it only gives
+   * way to later changes.
+   */
   aside: Part;
-  /** Goes out at once. */
+  /** The part that is sent at once. */
   left: Part | null;
   reason: string;
 }
 
-/** Null when nothing speaks against the change. */
+/**
+ * Checks whether somebody else has changed the same fields, and splits the change if so. Otherwise returns
+ * null.
+ */
 export function overtakenBy(part: Part, record: object): Overtaken | null {
   const { compared, fieldOf = String } = kindOf(part);
   if (!compared) return null;
@@ -70,7 +85,7 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
   const fields = withGroups(changed, [...compared.together, ...WITH_ADDRESS]);
   const isAside = (name: string) => fields.has(fieldOf(name) ?? '');
   const left = withFields(part, (name) => !isAside(name));
-  // Only beside fields that go out do those that wait need a key of their own.
+  // The waiting fields only need a key of their own if others are sent.
   const aside = left ? withFields({ ...part, key: makeId('change', 9) }, isAside)! : part;
   const before = Object.fromEntries(
     Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
@@ -79,7 +94,10 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
   return { aside: { ...aside, before, isOvertaken: true }, left, reason };
 }
 
-/** What the user has entered in an overtaken change. Null for all else, and for what no key opens. */
+/**
+ * Describes what the user has entered in a change that conflicts with a colleague's. Returns null for other
+ * parts, and if it can't be decrypted.
+ */
 export function overtakenValues(part: Part): string | null {
   const { compared } = kindOf(part);
   if (!compared || !part.isOvertaken || withoutSealed(part.data) !== part.data) return null;
@@ -88,8 +106,9 @@ export function overtakenValues(part: Part): string | null {
 }
 
 /**
- * Notes at each change what the backend had told of its fields. A number that the user has typed without signal hides the
- * one that a colleague enters meanwhile: typing it again is compared with what he saw before both.
+ * Adds to each change the values that the backend had before. If the user changes a field again while an
+ * earlier change of it is waiting, the value from before both is used, because the user hasn't seen what a
+ * colleague may have entered since.
  */
 export function withKnown(save: Save, waiting: readonly Save[], open: (save: Save) => Save): Save {
   const id = presentId(save.id);
@@ -98,7 +117,7 @@ export function withKnown(save: Save, waiting: readonly Save[], open: (save: Sav
     .map(open);
   const view = ofRecord.findLast((other) => other.view)?.view;
   const changes = ofRecord.filter(({ refused }) => refused === undefined).flatMap(({ parts }) => parts);
-  // An overtaken remark hides nothing: told of the colleague's, its user may type over that.
+  // Refused changes don't count: the user was told the colleague's value, and may replace it.
   const hidden = Object.fromEntries(
     changes.flatMap(({ kind, data, before = {} }) =>
       Object.keys(kindOf({ kind }).compared?.told(data) ?? {})
@@ -117,7 +136,10 @@ export function withKnown(save: Save, waiting: readonly Save[], open: (save: Sav
   return { ...save, parts };
 }
 
-/** A number is typed twice without signal: when the first has arrived, the second must not take it for a colleague's. */
+/**
+ * Updates the known values of a waiting change after an earlier one has arrived. If a field was changed twice
+ * without signal, the first change must not be mistaken for a colleague's.
+ */
 export function withGiven(part: Part, given: Part): Part {
   const { compared } = kindOf(given);
   if (!compared || !part.before || part.key === given.key) return part;

@@ -2,62 +2,73 @@ import { RefusedError } from '@/records/base/requests';
 
 import type { Body, Part, Save } from './saves';
 
-/** Told to the sender of a part. */
+/** Passed to the function that sends a part. */
 export interface Occasion {
-  /** The record's id on the backend. Of a new record: the phone's. */
+  /** The record's id on the backend; for a new record, the phone's id. */
   id: string;
   part: Part;
   /** When the user saved it. */
   time: string;
-  /** An earlier attempt may have arrived unheard: its copy is looked for first. */
+  /** An earlier attempt may have arrived without an answer, so a copy has to be looked for first. */
   mayBeDone: boolean;
-  /** To be awaited before every further request: fails when somebody else has signed in. */
+  /** To be awaited before every further request. Fails if somebody else has signed in. */
   check(): Promise<void>;
 }
 
-/** How a change of fields is compared with its record; fields go by their one name. */
+/** How a change of fields is compared with its record. Each field has a single name here. */
 export interface Compared {
-  /** Fields as the backend tells them back, without those that the app writes by itself. */
+  /** Converts fields to what the backend returns for them, without those that the app sets by itself. */
   told(fields: Body): Body;
-  /** The record as the backend has last told it. */
+  /** Returns the record as the backend last sent it. */
   known(id: string): object | null;
-  /** The record as it is by now; null when the backend does not show it. */
+  /** Reads the present record; null if the backend doesn't show it. */
   read(id: string): Promise<object | null>;
-  /** A field's name for people; undefined for one that they don't see. */
+  /** Returns a field's title; undefined if users don't see the field. */
   titleOf(name: string): string | undefined;
   /** Names of fields that make sense only together. */
   together: readonly (readonly string[])[];
-  /** Names of lists: only what was added to them and taken out is sent, so that it undoes nobody's work. */
+  /**
+   * Names of list fields. Only what was added or removed is sent for these, so that nobody's work is
+   * overwritten.
+   */
   lists?: readonly string[];
 }
 
 interface PartKind {
-  /** Answers the id of what the backend has made. A refusal is a `RefusedError`. */
+  /**
+   * Sends the part and returns the id of what the backend has created. A refusal is thrown as a `RefusedError`.
+   */
   send(occasion: Occasion): Promise<string | void>;
-  /** Takes back what may have arrived of it. */
+  /** Deletes on the backend what may have arrived of the part. */
   undo?(occasion: Occasion): Promise<void>;
-  /** Of a change of fields: what of the record it changes. */
+  /** For a change of fields: names what it changes, such as the customer or a certain visit. */
   target?(data: Body): string;
   /**
-   * Of such a change, unless it holds the whole: a field's one name, whatever it is called here; null for what alone
-   * changes nothing, as who has saved.
+   * For a change of fields, unless it replaces everything: returns the single name of a field that may have
+   * several, or null for one that changes nothing by itself, such as the author.
    */
   fieldOf?(name: string): string | null;
-  /** A change that has waited is compared with its record first. */
+  /** Set if a change that has waited has to be compared with its record first. */
   compared?: Compared;
-  /** The record itself, without which nothing else of it can be sent. */
+  /** Set if this part creates the record. Nothing else of the record can be sent before it. */
   isRecord?: boolean;
-  /** Pictures and files go after the texts of all records. */
+  /** Set for pictures and files, which are sent after the texts of all records. */
   isFile?: boolean;
-  /** By what the phone knows it is to stay there for now: then it counts as saved, not as waiting. */
+  /**
+   * Tells whether the part is to stay on the phone for now, as far as the phone knows. It then counts as saved,
+   * not as waiting.
+   */
   staysHere?(data: Body): boolean;
-  /** Makes what it names last as long as the queue, before it is stored. */
+  /** Prepares the data before it is stored, so that the files it refers to last as long as the queue. */
   keep?(data: Body): Promise<Body>;
-  /** Of the offline edition: does it at once. */
+  /** Does the work of the part at once, in the offline edition. */
   onPhone?(id: string, part: Part): Promise<void>;
 }
 
-/** Thrown by a part that is to stay on the phone for now, as pictures whose upload is switched off: the rest goes on. */
+/**
+ * Thrown by a part that is to stay on the phone for now, such as pictures while uploads are switched off. The
+ * other parts are still sent.
+ */
 export class StaysHereError extends Error {}
 
 const kinds = new Map<string, PartKind>();
@@ -66,7 +77,10 @@ export function registerPart(kind: string, work: PartKind): void {
   kinds.set(kind, work);
 }
 
-/** Saved by a newer version of the app, over which an older one was installed. It waits for its user like a refusal. */
+/**
+ * For parts that a newer version of the app has saved, before an older one was installed over it. They wait for
+ * their user, like refused ones.
+ */
 const UNKNOWN: PartKind = {
   send: () =>
     Promise.reject(new RefusedError('当前版本的应用无法上传这项内容，请更新后重试', 422, { code: 422 })),
@@ -78,10 +92,13 @@ export const kindOf = ({ kind }: Pick<Part, 'kind'>): PartKind => kinds.get(kind
 
 export const isCreate = (part: Part): boolean => kindOf(part).isRecord === true && !part.isUndone;
 
-/** Also while it is refused. */
+/** Tells whether the save creates its record, even if it was refused. */
 export const makesRecord = ({ parts }: Save): boolean => parts.some(isCreate);
 
-/** Of a customer who exists: lists show the backend's number again. A refused new customer stays there with all his own. */
+/**
+ * Tells whether this is a refused change of an existing record. Lists then show the backend's values again,
+ * while a refused new customer stays in them with everything that belongs to it.
+ */
 export const isRefusedChange = (save: Save): boolean => save.refused !== undefined && !makesRecord(save);
 
 export const partStaysHere = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;

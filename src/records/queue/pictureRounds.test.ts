@@ -5,11 +5,11 @@ import { BASE } from '@/core/backend/apiClient';
 import { companyForTests, restartApp, seededRounds, signInOnPhone } from '@/core/testing';
 
 /**
- * Seeded rounds on a bad line, with restarts: photos of a customer, its bills and the pictures of its visits are added and
- * taken out again, whether they have arrived or not. In the end the backend holds what its user has left there, and the
- * phone no file.
+ * Random rounds from fixed seeds, on a bad connection and with restarts: a customer's photos and bills and the
+ * pictures of its visits are added and removed, whether they have arrived or not. In the end the backend has
+ * what the user has left there, and the phone has no files.
  *
- *     ROUNDS=1-300 npx vitest run src/records/queue/pictureRounds
+ * For more rounds: `ROUNDS=1-300 npx vitest run src/records/queue/pictureRounds`
  */
 const STEPS = 14;
 const ME = '13900000005';
@@ -52,7 +52,7 @@ const JPEG = Uint8Array.from([
   0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46, 0x49, 0x46, 0, 1, 1, 0, 0, 1, 0, 1, 0, 0,
 ]);
 let made = 0;
-/** Each is longer than the one before: by its length it is known again. */
+/** Each picture is longer than the one before, and is recognised by its length. */
 async function picture(): Promise<string> {
   const address = `${app.cacheFolder}${++made}.jpg`;
   await app.writeBytes(address, new Uint8Array([...JPEG, ...new Uint8Array(made)]));
@@ -68,7 +68,7 @@ const numbersOf = async (addresses: readonly string[] = []) =>
   (await Promise.all(addresses.map(numberOf))).sort((one, other) => one - other);
 
 let id = '';
-/** What this round's user has left: photos, bills, and the pictures of each visit by its text. */
+/** What the user has left in this round: photos, bills, and the pictures of each visit by its text. */
 let left = new Map<string, Set<number>>();
 const PHOTOS = '现场照片';
 const BILLS = '账单';
@@ -79,7 +79,7 @@ async function changePhotos() {
   if (gone) left.get(PHOTOS)!.delete(await numberOf(gone));
   const change = gone ? { removed: [gone] } : { added: [await picture()] };
   if (!gone) left.get(PHOTOS)!.add(made);
-  // Without signal the customer can't be read again; the change is stored.
+  // Without signal, the customer can't be read again, but the change is stored.
   await app.changeSitePhotos(id, change).catch(() => undefined);
 }
 
@@ -120,7 +120,7 @@ async function changeVisit() {
 const flush = () => app.sendWaiting([app.pendingCustomers]);
 
 it.each(seededRounds('1-20'))(
-  'round %i',
+  'round %i: the backend ends up with exactly the pictures that the user kept',
   async (round) => {
     [seed, isRough, hasSignal] = [round * 7919, false, true];
     left = new Map([PHOTOS, BILLS].map((name) => [name, new Set()]));

@@ -27,8 +27,8 @@ function wordOf(name: string, value: unknown): string {
 }
 
 /**
- * Each field that people know, joined by `link` with what it holds, as they read it. Others, as the figures that the app
- * keeps beside a typed one, are named only when nothing else is.
+ * Describes fields as users know them: each title, joined by `link` with the value. Fields without a title,
+ * such as amounts that the app calculates from a typed one, are only included if there are no others.
  */
 export function presentValues(
   names: readonly string[],

@@ -4,7 +4,7 @@ import { restartApp } from '@/core/testing';
 
 import { keepIds } from './recordIds';
 
-it('of many ids the newest outlast a restart', async () => {
+it('keeps only the newest id mappings after a restart', async () => {
   await keepIds(Array.from({ length: 2001 }, (_, at) => [`phone${at}`, `there${at}`] as const));
   await restartApp();
   const { presentId, recordIdsRead } = await import('./recordIds');

@@ -2,36 +2,42 @@ import { inTurn } from '@/core/lib/async';
 import { keyValue } from '@/platform/keyValue';
 
 /**
- * A record made on the phone has an id of the phone until the backend gives it its own. Screens and stored records may
- * hold on to the first one: it stands for the second, also after a restart.
+ * A record created on the phone has a temporary id until the backend assigns its own. Screens and stored
+ * records may keep using the temporary one, even after a restart.
  */
 const RECORD_IDS = 'record_ids';
 const MOST_KEPT = 2000;
-/** The newest pairs lie beside the others, which are written once for as many. */
+/** The newest pairs have an entry of their own, so that the long one is only rewritten after many of them. */
 const NEW_IDS = 'record_ids_new';
 const MOST_NEW = 50;
 
-/** Files that only these entries name are needed no more: they were sent. */
+/**
+ * The entries with these ids. They may contain addresses of files, but only of uploaded ones, which needn't be
+ * kept.
+ */
 export const ID_ENTRIES: readonly string[] = [RECORD_IDS, NEW_IDS];
 
 export type IdPair = readonly [onPhone: string, onBackend: string];
 
-/** The oldest first. */
+/** Backend ids by temporary id, oldest first. */
 const given = new Map<string, string>();
-/** Those that are not in the long entry. */
+/** The pairs that aren't in the long entry yet. */
 let newest: readonly IdPair[] = [];
 const formerly = new Map<string, string>();
 
-/** A create of the network edition that the backend has not answered yet. */
+/** Tells whether this is the temporary id of a record that is still to be created on the backend. */
 export const isPendingId = (id: string): boolean => id.startsWith('pending_');
 
 /**
- * The backend's id of a record, as soon as there is one. A search reads the queue first and asks for the id then: a
- * customer who arrives in between would otherwise be found in neither.
+ * Returns the backend's id of a record as soon as there is one. When searching for a record, read the queue
+ * before calling this: otherwise, a customer that arrives in between would be found in neither place.
  */
 export const presentId = (id: string): string => given.get(id) ?? id;
 
-/** Whether this phone has made the record: then it is no copy of something that still waits. */
+/**
+ * Tells whether this phone has created the record. Then it can't be the copy of something that is still
+ * waiting.
+ */
 export const standsForSave = (id: string): boolean => formerly.has(id);
 
 function rememberId(onPhone: string, onBackend: string): void {
@@ -42,8 +48,8 @@ function rememberId(onPhone: string, onBackend: string): void {
 let reading: Promise<void> | null = null;
 
 /**
- * Asked for at the start and by each read of the queue; who compares ids before either awaits it. Fails when they cannot be
- * read; the next call tries again.
+ * Reads the stored ids. This is done at the start and by each read of the queue; code that compares ids before
+ * that has to await it. Fails if they can't be read, and the next call tries again.
  */
 export function recordIdsRead(): Promise<void> {
   return (reading ??= read().catch((error: unknown) => {
@@ -70,14 +76,15 @@ function parsed(text: string | null): IdPair[] {
   }
 }
 
-/** Stores entries together with ids that were just given: all of it or nothing. */
+/** Stores entries together with newly assigned ids, either all of it or nothing. */
 export const storeWithIds = (
   entries: readonly (readonly [key: string, text: string])[],
   made: readonly IdPair[] = [],
 ): Promise<void> =>
   inTurn(RECORD_IDS, async () => {
     if (made.length === 0) return keyValue.setMany(entries);
-    // Known in this run also when the phone is too full for the write: nobody is made twice.
+    // These ids are valid until the app ends even if the phone is too full to store them, so that nothing is
+    // created twice.
     for (const pair of made) rememberId(...pair);
     await recordIdsRead();
     newest = [...newest, ...made];
@@ -91,22 +98,28 @@ export const storeWithIds = (
     if (!areFew) newest = [];
   });
 
-/** Of five photos three arrive before the line is lost: only two are sent again. */
+/**
+ * Stores new ids at once. If three of five photos arrive before the connection is lost, only two are sent
+ * again.
+ */
 export const keepIds = (made: readonly IdPair[]): Promise<void> => storeWithIds([], made);
 
 /**
- * Requests for one record go one after the other, so that an older number never arrives after a newer one. Both of its
- * ids have one turn. A work must not ask for the turn of its own record again.
+ * Runs requests for one record one after the other, so that an older value never arrives after a newer one.
+ * Both ids of a record share the same turn. `work` must not ask for the turn of the same record again.
  */
 export const inRecordTurn = <Result>(id: string, work: () => Promise<Result>): Promise<Result> =>
   inTurn(`record ${formerly.get(id) ?? id}`, work);
 
 const followers: (() => Promise<unknown>)[] = [];
 
-/** For stores whose records name others: puts `presentId` in the place of each id that the phone has given. */
+/**
+ * Registers a function for a store whose records refer to others. It has to replace temporary ids by
+ * `presentId`.
+ */
 export const registerIdFollower = (follow: () => Promise<unknown>): void => void followers.push(follow);
 
-/** For their lists: the very same one when its records already name the present ids. */
+/** Replaces temporary ids in a list. Returns the same list if there are none. */
 export const withPresentIds = <Item>(items: Item[], field: keyof Item): Item[] => {
   const isPast = (item: Item) => presentId(String(item[field])) !== String(item[field]);
   return items.some(isPast)
@@ -114,7 +127,10 @@ export const withPresentIds = <Item>(items: Item[], field: keyof Item): Item[] =
     : items;
 };
 
-/** A list that can't be written now follows after the next start; until then its readers go by `presentId`. */
+/**
+ * Updates all registered stores. If one can't be written now, the next start does it; until then its readers
+ * use `presentId`.
+ */
 export async function followIds(): Promise<void> {
   for (const follow of followers)
     await follow().catch((error: unknown) => console.warn('[pendingSync] 编号未能更新:', error));

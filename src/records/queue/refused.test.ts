@@ -24,7 +24,7 @@ import {
 
 import { sendAgain, sendWaiting } from './index';
 
-/** What the backend refuses while its user goes on working with it. */
+/** Records that the backend refuses while their user goes on working with them. */
 const company = await companyForTests();
 const ME = '13900000005';
 const CUSTOMERS = '/api/v1/customers';
@@ -64,7 +64,7 @@ const billOf = (file_uri: string) => {
   };
 };
 
-/** Saved without signal, and refused when nobody looks on. */
+/** Creates a customer without signal, which is refused when its form is no longer open. */
 async function refusedCustomer(name: string) {
   await company.offline();
   const parts = [
@@ -87,12 +87,12 @@ const shown = async (id: string) => {
   };
 };
 
-it('a refused customer is shown whole, keeps what is added on its page, and has each thing once', async () => {
+it('shows a refused customer in full, accepts additions and finally uploads it all once', async () => {
   const id = await refusedCustomer('被拒的店');
   expect(await shown(id)).toEqual({ photos: 1, bills: 1, visits: [['初访', 1]] });
   expect((await getAllLocalVisitsCached()).filter(({ customerId }) => customerId === id)).toHaveLength(1);
 
-  // Its form stays open, and is pressed again.
+  // Its form stays open, and is saved again.
   const press = (phone: string) =>
     saveVisitedCustomer(id, { phone }, [{ content: '更正' }], { name: '被拒的店' });
   await expect(press('2')).rejects.toThrow('不行');
@@ -125,7 +125,7 @@ it('a refused customer is shown whole, keeps what is added on its page, and has 
   expect(await get(`/api/v1/customer-files?customerId=${customer!.id}&kind=bill`)).toHaveLength(2);
 });
 
-it('a refused change gives up each field that is typed again, by any of its names', async () => {
+it('a newer edit replaces the same field in a refused change, whatever name it uses', async () => {
   const { id } = (
     await company.as(ME).post(CUSTOMERS, { shopSignName: '店', remark: '甲', contactPhone: '1' })
   ).data;
@@ -148,12 +148,12 @@ it('a refused change gives up each field that is typed again, by any of its name
   await updateLocalCustomer(id, { status: '无意向', last_edited_by: '王磊' });
   await company.online();
   await sendAll();
-  // Who has saved is no change by itself.
+  // The name of the editor alone doesn't count as a change.
   await updateLocalCustomer(id, { status: '待跟进' });
   expect(await pendingCustomers.list()).toEqual([]);
 });
 
-it('a picture taken out of a refused visit stays out, and a correction keeps the others', async () => {
+it('a picture removed from a refused visit stays removed when the visit is corrected', async () => {
   const { id } = (await company.as(ME).post(CUSTOMERS, { shopSignName: '店' })).data;
   await company.offline();
   const images = [await picture(), await picture()];
@@ -176,7 +176,7 @@ it('a picture taken out of a refused visit stays out, and a correction keeps the
   ]);
 });
 
-it('pictures that are refused without their visit stay with it when others are added', async () => {
+it('keeps refused pictures with their visit when more are added', async () => {
   const { id } = (await company.as(ME).post(CUSTOMERS, { shopSignName: '店' })).data;
   const visit = { content: '初访', visitType: '实地拜访', images: [await picture()] };
   company.faults.answer(`PUT ${TIMELINE}`, 400, REFUSAL, 1);
@@ -190,7 +190,7 @@ it('pictures that are refused without their visit stay with it when others are a
   expect((await get(`${TIMELINE}?customer_id=${id}`))[0].mediaUrls).toHaveLength(2);
 });
 
-it('a visit that is saved while files of its customer are sent goes before its picture', async () => {
+it('sends a visit before its picture even while other files are being uploaded', async () => {
   const { id } = (await company.as(ME).post(CUSTOMERS, { shopSignName: '店' })).data;
   const release = company.faults.hold('POST /api/v1/customer-files');
   const adding = changeSitePhotos(id, { added: [await picture(), await picture()] });
@@ -205,7 +205,7 @@ it('a visit that is saved while files of its customer are sent goes before its p
   expect(await get(`${TIMELINE}?customer_id=${id}`)).toMatchObject([{ mediaUrls: [expect.any(String)] }]);
 });
 
-it('what is typed of a refused lead arrives, also when the lead had arrived unheard', async () => {
+it('sends edits of a refused lead even if the lead had already arrived', async () => {
   company.faults.dropAnswer(`POST ${LEADS}`, 1);
   const lead = {
     id: 'pending_lead_unheard',

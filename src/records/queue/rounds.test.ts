@@ -4,11 +4,11 @@ import { expect, it, vi } from 'vitest';
 import { companyForTests, restartApp, seededRounds, signInOnPhone } from '@/core/testing';
 
 /**
- * Seeded rounds: one account works on this phone and elsewhere, a colleague on the same records; requests and answers
- * get lost, the backend refuses now and then, and the app ends at any write or request. In the end all that was typed
- * stands once, and what the colleague has entered stands too.
+ * Random rounds from fixed seeds: one account works on this phone and elsewhere, and a colleague on the same
+ * records. Requests and answers get lost, the backend refuses some, and the app may end at any write or
+ * request. In the end everything that was typed exists once, and so does what the colleague has entered.
  *
- *     ROUNDS=1-300 npx vitest run src/records/queue/rounds
+ * For more rounds: `ROUNDS=1-300 npx vitest run src/records/queue/rounds`
  */
 const STEPS = 14;
 const ME = '13900000005';
@@ -36,13 +36,13 @@ const oneOf = <Item>(items: readonly Item[]) => items[Math.floor(random() * item
 let isRough = false;
 const chance = (share: number) => isRough && random() < share;
 
-/** From its end on the app writes nothing and asks nothing, until it is started again. */
+/** After the app has ended, it writes and requests nothing until it is started again. */
 let hasEnded = false;
 const ends = () => (hasEnded ||= !isRefused && chance(0.015));
-/** What a refused form holds is only there: the app does not end then. */
+/** Only the open form has what was refused, so the app doesn't end then. */
 let isRefused = false;
 let hasSignal = true;
-/** How often the queues were written since the last press. */
+/** How often the queues were written since the last press of a save button. */
 let writes = 0;
 
 async function start() {
@@ -55,7 +55,7 @@ async function start() {
     if (hasEnded || (operation === 'set' && ends())) return true;
     if (operation !== 'set') return false;
     if (/^pending_\w+_ops$/.test(key)) writes++;
-    // The write is the last that it does.
+    // The app ends right after this write.
     if (!isRefused && chance(0.015)) queueMicrotask(() => (hasEnded = true));
     return false;
   };
@@ -72,7 +72,9 @@ function roughenLine() {
   faults.dropAnswer((request) => isOfPhone(request) && (chance(0.15) || ends()));
 }
 
-/** Presses a save button, again when the backend refuses; answers whether the save counts as stored. */
+/**
+ * Presses a save button, and again each time the backend refuses. Returns whether the save counts as stored.
+ */
 async function press(save: () => Promise<unknown>): Promise<boolean> {
   for (;;) {
     [writes, isRefused] = [0, false];
@@ -118,7 +120,7 @@ async function picture() {
   return { id: name, file_name: name, file_uri, ...rest };
 }
 
-/** What this round's user has typed, as it is to stand in the end. */
+/** What the user has typed in this round, as it should be in the end. */
 let shops: Shop[] = [];
 let calls: Call[] = [];
 /** Deleted by their user. */
@@ -211,11 +213,11 @@ async function addNote(call: Call, content = NO_ANSWER, id = nextId('followup'))
     call.notes.set(id, content);
 }
 
-/** Ids of what its user has deleted without hearing whether the backend has done it. */
+/** Ids of what the user has deleted without an answer from the backend. */
 const doubtful = new Set<string>();
 
 async function remove(items: Map<string, string>, work: (id: string) => Promise<unknown>) {
-  // Other texts stand there several times.
+  // Other texts may occur more than once.
   const [id, content] = [...items].find(([, text]) => text.startsWith('改')) ?? [];
   if (!id || !content) return;
   isRefused = false;
@@ -233,11 +235,14 @@ async function deleteShop(shop: Shop) {
   shops = shops.filter((other) => other !== shop);
   if (!isSure || hasEnded) return;
   for (const call of calls) if (call.customer === shop) call.customer = undefined;
-  // One that a colleague has worked on is not taken for the copy of an unheard save.
+  // A customer that a colleague has edited isn't taken for the copy of a save without an answer.
   if (shop.remark === null) gone.push(shop);
 }
 
-/** A colleague works on what has reached the backend, and the same account on another phone. */
+/**
+ * Simulates work elsewhere on what has reached the backend: by a colleague, and by the same account on another
+ * phone.
+ */
 async function workElsewhere() {
   const [shop, call] = [oneOf(shops), oneOf(calls)];
   const [customer] = shop ? await shopThere(shop) : [];
@@ -282,7 +287,7 @@ async function step(round: number) {
   await works.find(([share]) => (at -= share) < 0)![1]();
 }
 
-/** Beside them the queues are long, and written otherwise. */
+/** Other accounts' saves, which make the queues long, so that they are written differently. */
 const savesOfOthers = JSON.stringify(
   Array.from({ length: 60 }, (_, at) => {
     const key = `of_others_${at}`;
@@ -306,9 +311,9 @@ const contents = (items: Fields[]) =>
     .map(({ content }) => content as string)
     .sort();
 
-// In the last one a lead arrives at the moment in which the mark of its customer looks for it in the queue.
+// In the last round, a lead arrives just when the part that marks it as converted looks for it in the queue.
 it.each(seededRounds('1-30', 5424))(
-  'round %i',
+  "round %i: every save arrives exactly once and no colleague's change is lost",
   async (round) => {
     [seed, isRough, hasSignal, hasEnded] = [round * 7919, true, true, false];
     [shops, calls, gone] = [[], [], []];

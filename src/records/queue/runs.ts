@@ -3,7 +3,7 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Save } from './saves';
 import type { SaveStore } from './store';
 
-/** Screens and messages hear when a run has ended that brought something to the backend, or was refused something. */
+/** Tells screens and messages when a run has ended in which the backend has accepted or refused something. */
 
 export interface Refused {
   name: string;
@@ -15,7 +15,7 @@ let news: Refused[] | null = null;
 
 export const noteArrival = (): void => void (news ??= []);
 
-/** Not for a form that is still open: it tells by itself. */
+/** Don't call this for a form that is still open, since it reports the refusal itself. */
 export const noteRefusal = (save: Save, reason: string): void =>
   void (news ??= []).push({ name: withoutSealed(save).name || '未命名', reason });
 
@@ -24,10 +24,13 @@ export function onSent(listener: (refused: readonly Refused[]) => void): () => v
   return () => void listeners.delete(listener);
 }
 
-/** How many such runs have ended. */
+/** Returns how many such runs have ended. */
 export const sentRuns = (): number => runs;
 
-/** Hears of the next such run alone; at once when one has ended since `since`, while what waits was read. */
+/**
+ * Calls `work` once after the next such run, or at once if one has ended since `since`, while the queue was
+ * being read.
+ */
 export function onNextSent(work: () => unknown, since: number): void {
   if (since !== runs) return void work();
   const end = onSent(() => {

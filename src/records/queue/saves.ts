@@ -1,71 +1,74 @@
 import type { Owned } from '@/core/session/account';
 
 /**
- * A save is stored whole before anything is sent, and the backend takes it part by part. Each rule has a case that earned
- * it:
+ * A save is stored as a whole before anything is sent, and the backend gets it part by part. Each rule has its
+ * reason:
  *
- * | rule | case |
+ * | rule | example |
  * |---|---|
- * | Saves are never joined: later ones stand behind | A visit is corrected while it is on its way |
- * | A refused part leaves the others their way | The backend refuses a price, but not the visit beside it |
- * | A part keeps its kind, and a kind its sender | The app is updated with the day's visits still waiting |
- * | A part keeps its key | A form that is pressed again on a bad line makes one customer, not two |
- * | Once sent, a part is looked for before it goes again | The answer to a visit was lost in a lift |
- * | All texts of a record go before its files | On a thin line the visits arrive, though a photo takes minutes |
+ * | Saves are never merged; later ones are sent after them | A visit is corrected while being sent |
+ * | If a part is refused, the others are still sent | The backend refuses a price, but not the visit with it |
+ * | A part keeps its kind, and each kind its `send` | The app is updated while the day's visits are waiting |
+ * | A part keeps its key | A form saved twice on a bad connection creates one customer, not two |
+ * | A part that may have arrived is looked for before it is sent again | The answer to a visit was lost |
+ * | All texts of a record are sent before its files | Visits arrive although a photo takes minutes |
  * | Saves follow the backend's ids (`registerIdFollower`) | A visit refused in May is corrected in August |
  *
- * `docs/architecture.md` draws the states of a save, and who moves it on.
+ * `docs/architecture.md` shows the states of a save, and what changes them.
  */
 
 export type Body = Record<string, unknown>;
 
-/** What one save asks of the backend, step by step. Plain data; its kind names who sends it. */
+/** One step of a save. It is plain data; its kind determines how it is sent. */
 export interface Part {
   kind: string;
-  /** What the backend makes of it is remembered under this. */
+  /** The id that the backend assigns is remembered under this key. */
   key: string;
   data: Body;
-  /** Of a form that is pressed again on a full phone: what the first press sent, which may have arrived. */
+  /** For a form that is saved again on a full phone: what the first attempt sent. It may have arrived. */
   sent?: Body;
-  /** Of a change: what its fields held on the backend, as far as this phone knows. */
+  /** For a change: the previous values of its fields on the backend, as far as this phone knows them. */
   before?: Body;
-  /** Of a change: a colleague has changed its fields since, and its user was told. */
+  /** For a change: a colleague has changed its fields since, and the user was told. */
   isOvertaken?: boolean;
-  /** Its user has deleted it since; it may have arrived all the same. */
+  /** The user has deleted it since, but it may have arrived. */
   isUndone?: boolean;
-  /** The key of the part that it hangs on: a visit's pictures go with the visit. */
+  /** The key of the part that this one depends on: a visit's pictures are dropped with the visit. */
   after?: string;
 }
 
 type PartName = Pick<Part, 'kind' | 'key'>;
 
-/** A part may have the key of another record, as the mark on a converted lead has: only both together name it. */
+/**
+ * Identifies a part. The key alone isn't enough, since a part may have the key of another record, as the mark
+ * on a converted lead does.
+ */
 export const partName = ({ kind, key }: PartName): string => `${kind} ${key}`;
 
 export const isSamePart = (one: PartName, other: PartName): boolean => partName(one) === partName(other);
 
 export interface Save extends Owned {
-  /** That of its first part: the form's own record or visit. */
+  /** The key of its first part: the form's own record or visit. */
   key: string;
-  /** The record's id at that time; `presentId` answers its present one. */
+  /** The record's id when it was saved. `presentId` returns the present one. */
   id: string;
-  /** What messages call the record. */
+  /** The record's name for messages. */
   name?: string;
   time: string;
   parts: Part[];
-  /** Of a new record: as lists show it. */
+  /** The record for display: a new one as entered, an existing one as last known. */
   view?: Body;
-  /** The draft that it completes. */
+  /** The id of the draft that this save completes. */
   draft?: string;
-  /** Attempts that found no answer. */
+  /** Number of failed attempts, not counting refusals. */
   tries: number;
-  /** Why it is not sent any more by itself. */
+  /** Why it is no longer sent automatically. */
   refused?: string;
-  /** A full phone could not store it. */
+  /** Set if the phone is too full to store it. */
   isUnstored?: boolean;
 }
 
-/** A waiting change as the version before this queue stored it. */
+/** An unsent change as stored by the version before this queue. */
 export interface OlderSave {
   op: 'create' | 'update';
   id: string;
@@ -75,7 +78,7 @@ export interface OlderSave {
   tries?: number;
 }
 
-/** Its two operations have become two kinds of parts. */
+/** Converts an older change. Its two operations have become two kinds of parts. */
 export const partOfOlder = (
   { op, id, payload: data = {}, createdAt }: OlderSave,
   create: string,

@@ -16,31 +16,37 @@ import { endRun, noteArrival, noteRefusal } from './runs';
 import { isSamePart, type Part, partName, type Save } from './saves';
 import type { SaveStore } from './store';
 
-/** Sends what the queues hold, record by record. */
+/** Sends the saves in the queues, record by record. */
 
 export interface PartFailure extends Pick<Part, 'kind' | 'data'> {
   reason: string;
-  /** It stays on the phone until its user decides. */
+  /** It stays on the phone until the user decides. */
   isKept?: boolean;
 }
 
-/** Told to a form of its save while it is open. */
+/** What a form learns about its save while it is open. */
 export interface Heard {
-  /** Refused beside the record or visit itself. */
+  /** Refused parts other than the record or visit itself. */
   failures: PartFailure[];
-  /** Why it has refused the record or visit. */
+  /** Why the record or visit itself was refused. */
   refusal?: Error;
-  /** Why something waits. */
+  /** Why something is still waiting. */
   error?: unknown;
 }
 
-/** By the key of its save. What a form hears is told by no message. */
+/** Open forms by the key of their save. What a form learns isn't reported by a message as well. */
 export const openForms = new Map<string, Heard & { isSecondTry: boolean }>();
 
-/** New customers whose doubles are looked for, or asked about: nobody sends them yet. */
+/**
+ * Keys of new customers that must not be sent yet: duplicates are being looked for, or the user is asked about
+ * one.
+ */
 export const inDoubt = new Set<string>();
 
-/** Also after a start: the last run may have ended too soon. */
+/**
+ * Whether stores may still have temporary ids. True after a start, since the app may have ended before they
+ * were updated.
+ */
 let areIdsOld = true;
 
 async function followNewIds(): Promise<void> {
@@ -50,8 +56,8 @@ async function followNewIds(): Promise<void> {
 }
 
 /**
- * The next text of a record, or its next file when it has no text left. A visit saved while photos upload must go first:
- * its own photos name it.
+ * Returns the next part of a record: a text, or a file if there are no texts left. A visit that is saved while
+ * photos are uploaded has to go first, because its own photos refer to it.
  */
 function nextStep(
   saves: readonly Save[],
@@ -66,12 +72,15 @@ function nextStep(
 
 class SomebodyElseError extends Error {}
 
-/** After *later* the record has to wait for the next run; after *silent* all others would find no answer either. */
+/**
+ * `later`: the record has to wait for the next run. `silent`: requests for other records wouldn't be answered
+ * either.
+ */
 type End = 'done' | 'staysHere' | 'later' | 'silent';
 
 async function sendPart(store: SaveStore, save: Save, part: Part, account: string): Promise<End> {
   const check = async () => {
-    // After the end of a session a request would go out as whoever signs in at that moment.
+    // After the end of a session, a request would be sent in the name of whoever signs in next.
     if (!(await isNetLoggedIn()) || (await presentAccount()) !== account) throw new SomebodyElseError();
   };
   const { send, undo, compared } = kindOf(part);
@@ -89,7 +98,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     }
     const occasion = { id, part, time: save.time, mayBeDone, check };
     const known = presentId(part.key);
-    // A phone that was full at the answer still holds the save of a customer who has been made.
+    // If the phone was full when the answer came, the queue still has the save of a record that was created.
     const isMade = undo !== undefined && known !== part.key;
     const made = part.isUndone ? await undo?.(occasion) : isMade ? known : await send(occasion);
     if (compared) await store.noteGiven(id, part);
@@ -101,7 +110,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     console.warn(`[${store.tag}] ${part.kind} ${save.id}:`, error);
     const form = openForms.get(save.key);
     if (form) form.error = error;
-    // The refusal may be that of a colleague who has signed in meanwhile: this customer is not his.
+    // The refusal may be meant for a colleague who has signed in since, and who has no access to this customer.
     if (error instanceof SomebodyElseError || (await presentAccount()) !== account) return 'silent';
     if (error instanceof StaysHereError) return 'staysHere';
     if (isRefusal(error) || (error instanceof SealedTextError && error.isFinal)) {
@@ -116,8 +125,8 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
 }
 
 /**
- * Lays a change over the save of a refused part, and tells whether its user still wants that: a visit deleted on a slow
- * line would come back as refused.
+ * Changes the save of a refused part if its user still wants it: a visit that was deleted while it was being
+ * sent must not come back as refused. Returns whether the user wants it.
  */
 async function rewriteWanted(
   store: SaveStore,
@@ -133,19 +142,19 @@ async function rewriteWanted(
   return isWanted;
 }
 
-/** The save with what is left of a part, which may have been its first and given it its key. */
+/** Replaces a part by what is left of it. If it was the first part, the save gets a new key. */
 function withOther(save: Save, part: Part, left: Part | null = null): Save {
   const parts = save.parts.flatMap((other) => (isSamePart(other, part) ? (left ?? []) : other));
   return { ...save, key: save.key === part.key ? (parts[0]?.key ?? '') : save.key, parts };
 }
 
-/** Makes a part a refused save of its own, which waits for its user and holds up nothing. */
+/** Turns a part into a refused save of its own, which waits for the user without holding up the others. */
 async function setAside(store: SaveStore, save: Save, part: Part, { aside, left, reason }: Overtaken) {
   const form = openForms.get(save.key);
-  // Before the write: the form may stop waiting while that goes on.
+  // Before the write, because the form may stop waiting while that is in progress.
   if (form?.isSecondTry && aside.key === save.key) form.refusal = new RefusedError(reason, 409);
   else form?.failures.push({ kind: part.kind, data: aside.data, reason, isKept: !save.isUnstored });
-  // The reason may name a telephone number.
+  // The reason may contain a telephone number.
   const own = { key: aside.key, parts: [aside], view: undefined, refused: encryptField(reason) };
   const isWanted = await rewriteWanted(store, save, part, (present) => [
     { ...present, ...own },
@@ -154,14 +163,17 @@ async function setAside(store: SaveStore, save: Save, part: Part, { aside, left,
   if (isWanted && !form) noteRefusal(save, reason);
 }
 
-/** A save whose first part is refused is kept whole, unless its form is still open and holds it. */
+/**
+ * Handles a refused part. If it is the first one, the whole save is kept as refused, unless its form is still
+ * open and has the data.
+ */
 async function refuse(store: SaveStore, save: Save, part: Part, error: Error): Promise<void> {
   const reason = messageOf(error);
   if (part.isUndone) {
     await store.finish(save, part);
     return noteRefusal(save, reason);
   }
-  // A visit doesn't hang on what a newer version of the app has saved beside it.
+  // A visit doesn't depend on what a newer version of the app has saved along with it.
   if (part.key !== save.key || !isKnown(part))
     return setAside(store, save, part, { aside: part, left: null, reason });
   const form = openForms.get(save.key);
@@ -173,7 +185,7 @@ async function refuse(store: SaveStore, save: Save, part: Part, error: Error): P
   if (isWanted && !form) noteRefusal(save, reason);
 }
 
-/** Sends what waits for one record, all of it or its texts alone, one request at a time. */
+/** Sends what is waiting for one record, one request at a time: everything, or only its texts. */
 const sendRecord = (store: SaveStore, id: string, account: string, areFiles: boolean): Promise<End> =>
   inRecordTurn(id, async () => {
     const passed = new Set<string>();
@@ -188,7 +200,10 @@ const sendRecord = (store: SaveStore, id: string, account: string, areFiles: boo
     }
   });
 
-/** Fails when the queue cannot be read. Ends at the first request without an answer. */
+/**
+ * Sends what is waiting for these records, and stops at the first request without an answer. Fails if the queue
+ * can't be read.
+ */
 export async function sendRecords(
   records: readonly { store: SaveStore; id: string }[],
   account: string,
@@ -213,7 +228,10 @@ export interface FlushResult {
   failed: number;
 }
 
-/** Sends all that waits, what was tried least first. One run at a time; never fails itself. */
+/**
+ * Sends everything that is waiting, beginning with what was tried least often. Runs one at a time and never
+ * fails.
+ */
 export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> =>
   inTurn('send what waits', async () => {
     const result: FlushResult = { total: 0, done: 0, failed: 0 };
@@ -244,7 +262,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
     return result;
   });
 
-/** Sends the texts that wait for one record, for something that is to name it. */
+/** Sends the texts that are waiting for one record, so that something else can refer to it. */
 export async function sendFirst(store: SaveStore, id: string): Promise<void> {
   await sendRecord(store, id, await presentAccount(), false);
   await followNewIds();

@@ -66,7 +66,7 @@ beforeEach(async () => {
 });
 afterEach(() => company.online().catch(() => undefined));
 
-it('nothing is made twice when the phone was full at the answer', async () => {
+it('creates no duplicates when the phone is full as the answer arrives', async () => {
   const isAnswered = () => company.requests.at(-1)?.method === 'POST';
   const whileFull = async (save: () => Promise<unknown>) => {
     await get(LEADS);
@@ -96,7 +96,7 @@ const billOf = async (id: string) => {
 };
 const billsThere = (id: unknown) => get(`/api/v1/customer-files?customerId=${id}&kind=bill`);
 
-it('from a full phone, too, all but the refused part of a save arrives', async () => {
+it('sends every part of a save from a full phone except the refused one', async () => {
   keyValueFaults.fail = (operation, key) => operation === 'set' && key.startsWith('pending_');
   company.faults.answer(`POST ${TIMELINE}`, 400, { code: 400, msg: '不行' }, 1);
   const visits = [{ content: '甲' }, { content: '乙' }];
@@ -108,19 +108,19 @@ it('from a full phone, too, all but the refused part of a save arrives', async (
   expect(await billsThere(saved!.customer.id)).toHaveLength(1);
 });
 
-it('photos that are to stay on the phone hold up no bill', async () => {
+it('uploads bills even if site photos must stay on the phone', async () => {
   const settings = { upload: { enabled: true, sitePhoto: false } };
   company.faults.answer('GET /settings', 200, { code: 200, data: settings });
   refreshServerUploadSwitches();
   const parts = [sitePhotosPart({ added: [`${cacheFolder}bill_2.jpg`] })!, await billOf('bill_2')];
   const saved = await saveVisitedCustomer(null, { shop_sign_name: name }, [], { parts });
-  // They count as saved: nobody is told that they follow.
+  // They count as saved, so the user isn't told that they will follow.
   expect(saved!.isWaiting).toBe(false);
   expect(await getLocalCustomer(saved!.customer.id)).not.toHaveProperty('_pendingSync');
   refreshServerUploadSwitches();
   expect(await billsThere(saved!.customer.id)).toHaveLength(1);
   const { id } = saved!.customer;
-  // Not the phone's id: the pair of both is forgotten some day.
+  // Stored with the backend's id, because the temporary one is forgotten some day.
   expect(await waiting()).toMatchObject([{ id, parts: [{ kind: 'sitePhotos' }] }]);
 
   const photos = readSitePhotos((await getLocalCustomer(id))!.site_photos);
@@ -129,12 +129,12 @@ it('photos that are to stay on the phone hold up no bill', async () => {
   expect(await waiting()).toEqual([]);
 });
 
-it('a photo stays on the phone when the backend stops taking them while the app is open, and follows later', async () => {
+it('keeps a photo on the phone while uploads are switched off and sends it later', async () => {
   const { id } = await addLocalCustomer({ shop_sign_name: name });
   await writeBytes(`${cacheFolder}door.jpg`, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0]));
   await getServerUploadSwitches();
   company.setSetting('upload_site_photo', false);
-  // On a slow line.
+  // Simulates a slow connection.
   setTimeout(company.faults.hold('GET /settings'), 1200);
   const { site_photos } = await changeSitePhotos(id, { added: [`${cacheFolder}door.jpg`] });
   expect(readSitePhotos(site_photos)).toEqual([expect.stringContaining('customer_files')]);
@@ -145,7 +145,7 @@ it('a photo stays on the phone when the backend stops taking them while the app 
   expect(await runAutoCustomerSync(true)).toEqual({ done: 1, failed: 0 });
 });
 
-it('who has waited for a record in vain does not wait for it once more', async () => {
+it("a second change doesn't wait again for a backend that just timed out", async () => {
   const id = await post(CUSTOMERS, { shopSignName: name });
   const release = company.faults.hold('PUT /api/v1/customers');
   const waitedFor = async (phone: string) => {
@@ -162,7 +162,7 @@ it('who has waited for a record in vain does not wait for it once more', async (
   });
 });
 
-it('a look for the copy that is not answered makes no second follow-up', async () => {
+it('creates no second follow-up when the check for a duplicate fails', async () => {
   const lead = await post(LEADS, { name });
   const path = `${LEADS}/${lead}/followups`;
   company.faults.dropAnswer(`POST ${path}`, 1);
@@ -173,7 +173,7 @@ it('a look for the copy that is not answered makes no second follow-up', async (
   expect(await get(path)).toHaveLength(1);
 });
 
-it('what the version before this queue has left waiting arrives whole', async () => {
+it('sends everything left pending by an older app version', async () => {
   const existing = await post(CUSTOMERS, { shopSignName: name, sitePhotos: ['/uploads/old.jpg'] });
   const photos = ['a', 'b'].map((file) => `file:///documents/photos/${file}.jpg`);
   for (const photo of photos) await writeBytes(photo, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0, names]));
@@ -203,7 +203,7 @@ it('what the version before this queue has left waiting arrives whole', async ()
   expect([...there.values()]).toMatchObject([{ sitePhotos: [expect.stringContaining('/uploads/')] }]);
 });
 
-it('a visit that was saved twice and is refused each time is not sent for ever', async () => {
+it('stops sending a visit that was saved twice and is refused each time', async () => {
   const id = await post(CUSTOMERS, { shopSignName: name });
   await company.offline();
   for (const content of ['初访', '再访']) await addLocalVisit(id, { id: 'local_visit_e', content });
@@ -215,7 +215,7 @@ it('a visit that was saved twice and is refused each time is not sent for ever',
   company.faults.clear();
 });
 
-it('a part of a kind that this version does not know is told, kept, and holds up nothing', async () => {
+it('reports and keeps data of an unknown kind without blocking the rest', async () => {
   const id = await post(CUSTOMERS, { shopSignName: name });
   const unknown = { kind: 'ofTomorrow', key: 'a', data: { text: '甲' } };
   const visit = { kind: 'visit', key: 'local_visit_d', data: { content: '初访' } };
@@ -235,7 +235,7 @@ it.each<[string, (id: string, visit: string) => Promise<unknown>, string[]]>([
     (id) => saveVisit({ customerId: id, visitId: null, visit: { content: '丁' }, changes: {} }),
     ['丁', '乙', '未接'],
   ],
-])('a refused customer is sent again with all that was typed since when %s', async (_, press, contents) => {
+])('sends a refused customer again with all later edits when %s', async (_, press, contents) => {
   const photo = `${cacheFolder}photo.jpg`;
   await writeBytes(photo, Uint8Array.from([0xff, 0xd8, 0xff, 0xe0]));
   await company.offline();
@@ -262,7 +262,7 @@ it.each<[string, (id: string, visit: string) => Promise<unknown>, string[]]>([
   expect(entries.flatMap(({ mediaUrls }) => mediaUrls)).toEqual(uploaded);
 });
 
-it('a customer deleted by a colleague: what waits for it is told once, can be read and dropped', async () => {
+it('reports pending changes only once after a colleague deleted their customer', async () => {
   const [id, other] = [
     await post(CUSTOMERS, { shopSignName: name }),
     await post(CUSTOMERS, { shopSignName: name }),
@@ -285,7 +285,7 @@ it('a customer deleted by a colleague: what waits for it is told once, can be re
   expect(await waiting()).toEqual([]);
 });
 
-it('a refused visit that is corrected without network says that it waits', async () => {
+it("reports a refused visit as pending when it's corrected offline", async () => {
   const id = await post(CUSTOMERS, { shopSignName: name });
   await company.offline();
   const visitId = await addLocalVisit(id, { content: '甲' });
@@ -300,7 +300,7 @@ it('a refused visit that is corrected without network says that it waits', async
   expect(await visitsThere(id)).toMatchObject([{ content: '乙' }]);
 });
 
-it('what no key opens any more counts as refused, and is read nowhere', async () => {
+it("treats pending data that can't be decrypted as refused and shows it as empty", async () => {
   await company.offline();
   const { id } = await addLocalCustomer({ shop_sign_name: name, phone: '13800138000' });
   await addLocalVisit(id, { content: '初访' });
@@ -317,7 +317,7 @@ it('what no key opens any more counts as refused, and is read nowhere', async ()
   expect(await waiting()).toEqual([]);
 });
 
-it('nothing goes out under the name of somebody who signs in meanwhile', async () => {
+it('sends nothing under another account that signs in during an upload', async () => {
   await company.offline();
   await addLocalCustomer({ shop_sign_name: name });
   for (const content of ['甲', '乙'])
@@ -343,7 +343,7 @@ it('nothing goes out under the name of somebody who signs in meanwhile', async (
   expect((await visitsThere(made!.id)).map(({ content }) => content).sort()).toEqual(['乙', '甲']);
 });
 
-it('a run ends with its session, and the next sign-in of the same user sends the rest', async () => {
+it('stops sending when the session ends and continues after the next sign-in', async () => {
   await userPhone.write(ME);
   await company.offline();
   for (const branch of ['一店', '二店']) await addLocalCustomer({ shop_sign_name: `${name}${branch}` });
@@ -351,14 +351,14 @@ it('a run ends with its session, and the next sign-in of the same user sends the
   company.revokeSessions(ME);
   const before = company.requests.length;
   await sendAll();
-  // Without a token they would go out as whoever signs in just then.
+  // Without a token, they would be sent in the name of whoever signs in at that moment.
   expect(company.requests.slice(before).filter(({ headers }) => !headers.authorization)).toEqual([]);
   await signInOnPhone(company, ME);
   await sendAll();
   expect(await customersThere()).toHaveLength(2);
 });
 
-it('what is refused once somebody else has signed in is sent again in the name of its user', async () => {
+it('retries a change that was refused while another account was signed in', async () => {
   const id = await post(CUSTOMERS, { shopSignName: name });
   await company.offline();
   await updateLocalCustomer(id, { phone: '138' });
@@ -378,7 +378,7 @@ it('what is refused once somebody else has signed in is sent again in the name o
   expect(await customersThere()).toMatchObject([{ contactPhone: '138' }]);
 });
 
-it('a customer deleted at any moment of its sending is gone', async () => {
+it('leaves no customer on the backend, whenever it is deleted during its upload', async () => {
   const turns = async (count: number) => {
     for (let turn = 0; turn < count; turn++) await new Promise((resolve) => setImmediate(resolve));
   };
@@ -395,7 +395,7 @@ it('a customer deleted at any moment of its sending is gone', async () => {
   }
 });
 
-it('what is saved for a completed draft while its visit is on its way sends no second one', async () => {
+it("sends a completed draft's visit once when the customer changes meanwhile", async () => {
   await saveDraftCustomer({ shop_sign_name: name });
   const draft = (await readLocalCustomersRaw()).find((row) => row.shop_sign_name === name)!;
   const isAdded = ({ method, path }: { method: string; path: string }) =>
@@ -413,7 +413,7 @@ it('what is saved for a completed draft while its visit is on its way sends no s
   expect(await visitsThere(id)).toHaveLength(1);
 });
 
-it('a visit that is sent while the backend answers all others is among them', async () => {
+it('includes a visit that is uploaded while all visits are being read', async () => {
   const id = await post(CUSTOMERS, { shopSignName: name });
   await company.offline();
   await addLocalVisit(id, { content: '途中' });
@@ -433,7 +433,7 @@ it('a visit that is sent while the backend answers all others is among them', as
   expect(read.filter(({ content }) => content === '途中')).toHaveLength(1);
 });
 
-it('nothing waits any more for a customer that its user has deleted', async () => {
+it('drops pending changes of a customer when its user deletes it', async () => {
   const id = await post(CUSTOMERS, { shopSignName: name });
   company.faults.answer(`PUT ${CUSTOMERS}`, 502, '');
   await updateLocalCustomer(id, { phone: '138' });
@@ -441,7 +441,7 @@ it('nothing waits any more for a customer that its user has deleted', async () =
   expect(await waiting()).toEqual([]);
 });
 
-it.each([-1, 1])('a clock that is %i hours ahead makes nothing twice', async (hours) => {
+it.each([-1, 1])("creates no duplicates when the phone's clock is %i hours ahead", async (hours) => {
   company.clock.advance(-hours * (DAY_MS / 24));
   company.faults.dropAnswer(`POST ${CUSTOMERS}`, 1);
   const { id } = await addLocalCustomer({ shop_sign_name: name, phone: '138' });
@@ -455,7 +455,7 @@ it.each([-1, 1])('a clock that is %i hours ahead makes nothing twice', async (ho
   expect(await visitsThere(customer!.id)).toHaveLength(1);
 });
 
-it('every save is stored at once, and its form waits no longer than three seconds for a silent line', async () => {
+it('stores every save at once and waits at most three seconds for the backend', async () => {
   const customer = await post(CUSTOMERS, { shopSignName: name });
   const visit = await post(TIMELINE, { customer_id: customer, content: '初访' });
   const lead = await post(LEADS, { name });

@@ -12,11 +12,11 @@ import { type StoredOptions, storedSaves } from './storedSaves';
 interface StoreOptions extends StoredOptions {
   /** Names the queue on the console. */
   tag: string;
-  /** Called before anything is sealed or opened. */
+  /** Called before anything is encrypted or decrypted. */
   prepare?: () => Promise<unknown>;
-  /** How personal data is read. */
+  /** Decrypts personal data. */
   open?: <Item>(record: Item) => Item;
-  /** Saves that are to stay on the phone; unless given, those with nothing but parts that are. */
+  /** Tells whether a save is to stay on the phone. By default, it is if all its parts are. */
   staysHere?: Test;
 }
 
@@ -25,12 +25,12 @@ const hasParts: Test = ({ parts }) => parts.length > 0;
 
 export type NewSave = Omit<Save, 'tries' | 'account' | 'key'>;
 
-/** The saves of one kind of record that the backend has not taken yet. */
+/** Creates the queue for one kind of record. It has the saves that the backend hasn't accepted yet. */
 export function saveStore({ tag, ...options }: StoreOptions) {
   const { prepare = async () => undefined, open = <Item>(record: Item) => record } = options;
   const { staysHere = ({ parts, refused }) => refused === undefined && parts.every(partStaysHere) } = options;
   const stored = storedSaves(options);
-  /** For the time of one attempt: what a full phone could not store. */
+  /** Saves that a full phone couldn't store, for the time of one attempt. */
   const unstored = new Map<string, Save>();
 
   const listBy =
@@ -55,14 +55,15 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     }
   }
 
-  /** An account's saves that pass the test, in the order of the queue. Never fails. */
+  /** Returns the account's saves that pass the test, in the order of the queue. Never fails. */
   const list = listBy(stored.read);
 
-  /** The work gets everybody's saves as they are stored. */
+  /** Changes the queue. `work` gets the saves of all accounts as stored. */
   const change = (work: (saves: Save[]) => Save[] | Promise<Save[]>): Promise<void> =>
     writing(() => stored.change(work));
 
-  // A photo may wait for months until uploads are switched on: the pair of its customer's ids is forgotten by then.
+  // A photo may wait for months until uploads are switched on. By then, its customer's temporary id is
+  // forgotten.
   registerIdFollower(() => change((saves) => withPresentIds(saves, 'id')));
 
   const asSave = (save: NewSave, account: string): Save => {
@@ -70,7 +71,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     return { ...save, key: save.parts[0]!.key, account, tries: 0 };
   };
 
-  /** Lays a change over the save with this key, as it is stored by now; null takes it out. */
+  /** Changes the save with this key, as it is stored now; null removes it. */
   function rewrite(
     saveKey: string,
     work: (save: Save) => Save | Save[] | null,
@@ -80,7 +81,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     const known = unstored.get(saveKey);
     if (!known)
       return writing(() => stored.changeOne(saveKey, (save) => left(open(save)).filter(hasParts), made));
-    // A full phone has no room for what was refused beside the rest.
+    // A full phone has no room for refused parts as saves of their own.
     const after = left(known).at(-1);
     if (after && hasParts(after)) unstored.set(saveKey, after);
     else unstored.delete(saveKey);
@@ -93,17 +94,20 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     list,
 
-    /** Fails when the storage cannot be read: a merge that took that for an empty queue would leave visits behind. */
+    /**
+     * Like `list`, but fails if the storage can't be read. A merge that took that for an empty queue would
+     * leave visits behind.
+     */
     listStrict: listBy(stored.readStrict),
 
-    /** Reads after the changes that are under way: a visit that is just being deleted is not sent. */
+    /** Waits for changes in progress, so that a visit that is just being deleted isn't sent. */
     listToSend: listBy(async () => [...(await stored.readInTurn()), ...unstored.values()]),
 
-    /** Those of an account that are still to be sent: not what was refused, nor what hangs on that. */
+    /** Returns an account's saves that are still to be sent, without refused ones and what depends on them. */
     listWaiting: async (account?: string): Promise<Save[]> =>
       without(await list(undefined, account), isRefused).filter((save) => !staysHere(save)),
 
-    /** Those of all accounts that stay here, as they are stored. */
+    /** Returns the saves of all accounts that are to stay on the phone, as stored. */
     listStaying: async (): Promise<Save[]> => (await stored.readStrict()).filter(staysHere),
 
     changeStaying: (work: (staying: Save[]) => Promise<Save[]>): Promise<void> =>
@@ -113,7 +117,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         return after === before ? saves : [...saves.filter((save) => !staysHere(save)), ...after];
       }),
 
-    /** Stores saves as they are, many at once in one write, with lasting copies of the files that they name. */
+    /** Stores saves in one write, with lasting copies of the files that they refer to. */
     async add(added: readonly NewSave[]): Promise<Save[]> {
       await Promise.all([prepare(), recordIdsRead()]);
       const account = await presentAccount();
@@ -127,14 +131,15 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         saves.push(asSave({ ...save, parts }, account));
       }
       await change((before) => {
-        // In its turn: the answer to an earlier change of the same number is known by now, or finds these in the queue.
+        // Must happen within the change: the answer to an earlier change of the same field is then either known
+        // already, or finds these saves in the queue.
         saves = saves.map((save) => withKnown(save, before, open));
         return [...before, ...saves];
       });
       return saves;
     },
 
-    /** Of a full phone, for one attempt. */
+    /** Adds saves that a full phone can't store, for one attempt. */
     async addUnstored(added: readonly NewSave[]): Promise<Save[]> {
       const account = await presentAccount();
       const saves = added.map((save) => ({ ...asSave(save, account), isUnstored: true }));
@@ -142,17 +147,19 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       return saves;
     },
 
-    /** Ends that attempt, and tells whether something of the save has found no answer. */
+    /** Ends that attempt. Returns whether part of the save got no answer. */
     dropUnstored: (saveKey: string): boolean => unstored.delete(saveKey),
 
     rewrite,
 
-    /** A part leaves its save only when the backend has taken it, with the id of what was made. */
+    /** Removes a part that the backend has accepted, and stores the id of what was created. */
     finish(save: Save, part: Part, madeId: string | void): Promise<void> {
-      // Were the draft's id last, a number typed while its visit is sent would send that visit twice.
+      // The draft's id must not be last: a change saved while the draft's visit is being sent would then send
+      // that visit twice.
       const names = isCreate(part) && save.draft ? [save.draft, part.key] : [part.key];
       const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
-      // A visit that was deleted while it was on its way has arrived: it stays, to be deleted there next.
+      // A visit that was deleted while it was being sent has arrived. It stays in the queue, to be deleted on
+      // the backend next.
       const isLeft = (other: Part) => !isSamePart(other, part) || (other.isUndone === true && !part.isUndone);
       return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
     },
@@ -160,8 +167,8 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     tidy: stored.tidy,
 
     /**
-     * Lays a correction over a refused save, and takes in what waits behind it for the same thing: a number typed before
-     * the correction would be sent after it, and undo it.
+     * Corrects a refused save, and moves later changes of the same thing into it. Otherwise, a value typed
+     * before the correction would be sent after it and undo it.
      */
     takeIn: (
       saveKey: string,
@@ -179,13 +186,13 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         });
       }),
 
-    /** Takes the account's own saves out, with all that has no meaning without them. */
+    /** Removes the account's own saves that pass the test, along with everything that depends on them. */
     async drop(passes: Test): Promise<void> {
       const isMine = isOwn(await presentAccount());
       await change((saves) => without(saves, (save) => isMine(save) && passes(save)));
     },
 
-    /** Takes back a part, as a deleted visit. False when it does not wait, or not any more. */
+    /** Takes back a part, such as a deleted visit. Returns false if it isn't waiting any more. */
     async undo(partKey: string): Promise<boolean> {
       let isFound = false;
       await change((saves) => {
@@ -195,7 +202,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       return isFound;
     },
 
-    /** The same for a new customer or lead. */
+    /** Takes back a new customer or lead. Returns false if it isn't waiting any more. */
     async dropCreate(id: string): Promise<boolean> {
       const [isIt, isMine] = [isOfRecord(id), isOwn(await presentAccount())];
       let made: Save | undefined;
@@ -206,11 +213,14 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       return made !== undefined;
     },
 
-    /** Lays a change over each part that waits, whatever save it stands in; an empty list takes the part out. */
+    /** Changes every waiting part, whichever save it belongs to. An empty list removes the part. */
     changeParts: (work: (part: Part, save: Save) => Part | Part[]): Promise<void> =>
       change((saves) => saves.flatMap((save) => withParts(save, (part) => work(part, save)))),
 
-    /** To be told of a change that the backend has taken, before it leaves the queue. */
+    /**
+     * Updates the other waiting changes of a record after the backend has accepted one. Call this before that
+     * one leaves the queue.
+     */
     noteGiven: (id: string, given: Part): Promise<void> =>
       change((saves) =>
         saves.flatMap((save) =>
@@ -218,7 +228,10 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         ),
       ),
 
-    /** In a merge, the visits that wait for one customer go to the other. They stand last: he may have to be made first. */
+    /**
+     * Moves waiting visits to another customer, for merges. They are put last, because that customer may have
+     * to be created first.
+     */
     handOver: (fromId: string, toId: string, isHanded: (part: Part, save: Save) => boolean): Promise<void> =>
       change((saves) => {
         const isFrom = isOfRecord(fromId);
@@ -226,7 +239,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
           const parts = save.parts.filter((part) => isHanded(part, save));
           if (parts.length === 0) return [];
           const { key } = parts[0]!;
-          // Pictures that only hung on a refused visit were not refused themselves.
+          // Pictures that merely depended on a refused visit weren't refused themselves.
           const refused = key === save.parts[0]!.key ? save.refused : undefined;
           return [{ ...save, key, id: toId, parts, refused, view: undefined }];
         });
@@ -239,7 +252,10 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         return [...left, ...handed];
       }),
 
-    /** A new customer whose photos still wait is shown from their save after a restart: with the number sent since. */
+    /**
+     * Updates the customer's copy in saves that are still waiting. After a restart, a customer with unsent
+     * photos is shown from there.
+     */
     async renewViews(view: Body, arrived: string): Promise<void> {
       const isMine = isOwn(await presentAccount());
       const isOld = (save: Save) =>

@@ -7,25 +7,29 @@ import { isOlder, type OlderSave, type Part, type Save } from './saves';
 export interface StoredOptions {
   /** The key-value entry. */
   key: string;
-  /** What the version before this queue stored, as it is sent now. */
+  /** Converts a change that the version before this queue stored. */
   partsOfOlder: (older: OlderSave) => Part[];
-  /** How personal data is written. */
+  /** Encrypts personal data. */
   seal?: <Item>(record: Item) => Item;
 }
 
-/** A list of so many saves is long: it is written when this share of them has changed. */
+/**
+ * From this number of saves on, a list counts as long. It is only rewritten when this share of them has
+ * changed.
+ */
 const LONG = 50;
 const SHARE = 0.1;
 
-/** A save after an answer: gone, shorter, or with what was refused split off. */
+/** What an answer leaves of a save: nothing, fewer parts, or also a refused part as a save of its own. */
 type Answered = [saveKey: string, left: Save[]];
 type Outcome = { all: Save[] } | { answered: Answered[] } | null;
 
 /**
- * The saves of one queue as they lie on the phone: sealed, and those of all accounts. An import leaves a thousand of them
- * waiting, and each answer would write the whole list anew. So answers are noted in a short list, which is laid over the
- * long one; any other change writes that whole and empties the short one. Should the short one be lost, no save is: what
- * it named is looked for on the backend, and sent again if need be.
+ * Stores the saves of one queue, encrypted and for all accounts. After an import, a thousand of them may be
+ * waiting, and each answer would rewrite the whole list. So answers are recorded in a short list, which is
+ * applied to the long one when reading. Any other change rewrites the long list and empties the short one. If
+ * the short list is lost, no save is lost: what it recorded is looked for on the backend, and sent again if
+ * necessary.
  */
 export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => record }: StoredOptions) {
   type Stored = (Save | OlderSave)[];
@@ -35,7 +39,7 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
   const fromOlder = (older: OlderSave): Save => {
     const { id, view, createdAt: time, tries = 0 } = older;
     const parts = partsOfOlder(older);
-    // The view said itself that it waits, also once it was refused.
+    // In that version, the view itself was marked as waiting, even after a refusal.
     return { key: parts[0]!.key, id, time, parts, tries, view: view && { ...view, _pendingSync: undefined } };
   };
   const asSaves = (stored: Stored): Save[] =>
@@ -49,13 +53,16 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
     return saves.flatMap((save) => left.get(save.key) ?? [save]);
   };
 
-  /** The short list is read first: the long one may be written meanwhile, and then holds what it said. */
+  /**
+   * Reads the short list first. If the long one is written in the meantime, it includes what the short one
+   * recorded.
+   */
   const readBy = (readAnswers: () => Promise<Answered[]>, read: () => Promise<Stored>) => async () => {
     const answered = await readAnswers();
     return laidOver(asSaves(await read()), answered);
   };
 
-  /** One write, or none. Ids made by the backend are stored with it. */
+  /** Changes the queue with at most one write, which also stores new ids from the backend. */
   async function changeBy(
     work: (stored: Save[], answered: readonly Answered[]) => Outcome | Promise<Outcome>,
     made: readonly IdPair[],
@@ -88,7 +95,10 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
     /** Never fails. */
     read: readBy(answers.read, entry.read),
 
-    /** Text that is no queue holds up nothing: the next write puts it aside. */
+    /**
+     * Fails if the storage can't be read. Text that isn't a queue counts as an empty one, and is set aside by
+     * the next write.
+     */
     readStrict: readBy(answers.readStrict, () =>
       entry.readStrict().catch((error: unknown) => {
         if (error instanceof UnreadableEntryError) return [];
@@ -96,7 +106,7 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
       }),
     ),
 
-    /** In its turn among the changes. */
+    /** Waits for changes in progress, then reads. */
     async readInTurn(): Promise<Save[]> {
       let saves: Save[] = [];
       await changeBy((stored, answered) => {
@@ -106,7 +116,7 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
       return saves;
     },
 
-    /** Writes nothing when the work leaves every save as it is. */
+    /** Writes nothing if `work` changes no save. */
     change: (work: (saves: Save[]) => Save[] | Promise<Save[]>): Promise<void> =>
       changeBy(async (stored, answered) => {
         const before = laidOver(stored, answered);
@@ -115,7 +125,7 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
         return isSame ? null : { all: after };
       }, []),
 
-    /** For what an answer changes. A visit that was saved twice stands in two saves with this key. */
+    /** Changes a save after an answer. If a visit was saved twice, there are two saves with this key. */
     changeOne: (saveKey: string, work: (save: Save) => Save[], made: readonly IdPair[]): Promise<void> =>
       changeBy((stored, answered) => {
         const known = new Map(answered);
@@ -133,7 +143,10 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
         return isLong && own.length === 1 && after === all ? { answered: [...known] } : { all: after };
       }, made),
 
-    /** To be called when a run has ended: no text stays that names what was sent. */
+    /**
+     * Writes the recorded answers into the long list, so that it no longer refers to files that were sent. Call
+     * this when a run has ended.
+     */
     tidy: (): Promise<void> =>
       changeBy((stored, answered) => (answered.length > 0 ? { all: laidOver(stored, answered) } : null), []),
   };

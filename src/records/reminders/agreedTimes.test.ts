@@ -27,7 +27,7 @@ const agreedAt = async (id: string) => {
 };
 const planned = (days = 0) => ({ status: '有意向', follow_up_date: todayKeyPlus(days) });
 
-it('is known of a customer that gets its id later, until a colleague names another day, and for its account alone', async () => {
+it('remembers when a follow-up was arranged, per account and across id changes, until a colleague moves it', async () => {
   await signInOnPhone(company, people.wangLei);
   company.faults.refuse('POST /api/v1/customers');
   const { id } = await addLocalCustomer({ shop_sign_name: '排队客户', ...planned() });
@@ -35,7 +35,7 @@ it('is known of a customer that gets its id later, until a colleague names anoth
   expect(await agreedAt(id)).toBe(1000);
   company.faults.clear();
   expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
-  await noteAgreed(id, todayKeyPlus(2)); // whose save is refused
+  await noteAgreed(id, todayKeyPlus(2)); // the save itself was refused
   expect(await agreedAt(id)).toBe(1000);
 
   await signInOnPhone(company, people.admin);
@@ -46,7 +46,7 @@ it('is known of a customer that gets its id later, until a colleague names anoth
 });
 
 it.each(['offline', 'network'])(
-  '%s: is handed over with the follow-up, also where it is not known',
+  '%s edition: a follow-up moved to another customer keeps the time it was arranged at',
   async (edition) => {
     if (edition === 'network') await signInOnPhone(company, people.wangLei);
     else await setAppMode('offline');
@@ -65,7 +65,7 @@ it.each(['offline', 'network'])(
   },
 );
 
-it('of what an older version has stored, an event that is newer than the visit of its day says that it is open', async () => {
+it("reopens an older version's follow-up if its calendar event is newer than the visit", async () => {
   await setAppMode('offline');
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());

@@ -9,13 +9,17 @@ import { presentId, registerIdFollower, withPresentIds } from '@/records/queue';
 import { eventTimeOf, getCalendarSyncMap } from './calendarSyncMap';
 
 /**
- * When a customer's next follow-up was agreed on: only what came after that settles it. On the phone the record tells when
- * its day or time was changed last. The backend doesn't, so the phone keeps it of what its own user has changed. Where
- * neither is known, as in what older versions have stored, it was open when its event was written.
+ * When a customer's next follow-up was arranged: only what happens after that settles it. Records on the phone
+ * contain the time at which its day or time last changed. The backend's don't, so the phone stores it here for
+ * changes by its own user. If neither is known, as in data of older versions, the time at which the calendar
+ * event was written is used.
  */
 interface Agreed {
   customerId: string;
-  /** Of the follow-up: the customer may have another one, by a colleague or since the save was refused. */
+  /**
+   * The day of the follow-up. The customer may have another one by now, set by a colleague or because the save
+   * was refused.
+   */
   day: string;
   at: number;
 }
@@ -24,15 +28,15 @@ const entry = jsonList<Agreed>('follow_up_times_v1', { unreadableIsEmpty: true }
 const stored = accountList(entry);
 
 const MOST = 500;
-/** So long a missed follow-up is still told from a settled one. */
+/** After this many days, a missed follow-up can no longer be told from a settled one. */
 const DAYS_BACK = 60;
 
 const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
 
-/** A customer that was new on this phone gets another id later. */
+/** A customer created on this phone gets another id from the backend later. */
 registerIdFollower(() => stored.change((all) => withPresentIds(all, 'customerId')));
 
-/** Answers 0 for one of whom nothing is known. */
+/** Returns a function that tells when a customer's follow-up was arranged, or 0 when unknown. */
 export async function readAgreedTimes(): Promise<(customer: Customer) => number> {
   const own = withPresentIds(await stored.read(), 'customerId');
   const times = new Map(own.map(({ customerId, day, at }) => [`${customerId} ${day}`, at]));
@@ -44,8 +48,8 @@ export async function readAgreedTimes(): Promise<(customer: Customer) => number>
 }
 
 /**
- * To be called before a save that gives a customer of the backend another follow-up; when that fails, the customer keeps
- * its day, of which this says nothing. Never fails.
+ * Must be called before saving a new follow-up for a customer on the backend. If that save fails, the customer
+ * keeps the old day, to which this entry doesn't apply. Never fails.
  */
 export async function noteAgreed(customerId: string, date: unknown, at = Date.now()): Promise<void> {
   if ((await getAppModeOr('offline')) === 'offline') return;
@@ -60,8 +64,9 @@ export async function noteAgreed(customerId: string, date: unknown, at = Date.no
 export const forgetAllAgreed = entry.remove;
 
 /**
- * For merges, before the kept customer gets the other's follow-up: it was agreed on when that one's was. What the phone
- * itself stores of the kept customer goes through the answer.
+ * For merges: must be called before the kept customer takes over the follow-up of the other one, so that it
+ * keeps the time at which it was arranged. Returns a function that adds this time to the kept customer's record
+ * on the phone.
  */
 export async function handAgreedOver(from: Customer, keptId: string): Promise<(kept: Customer) => Customer> {
   const at = (await readAgreedTimes())(from);

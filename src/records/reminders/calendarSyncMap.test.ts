@@ -9,7 +9,7 @@ import { clearCalendarSync, eventIdOf, getCalendarSyncMap, markCalendarSynced } 
 
 const company = await companyForTests();
 
-it('a customer made without network keeps its event when it gets its id from the backend', async () => {
+it("keeps an offline customer's calendar event when the backend assigns its id", async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await signInOnPhone(company, '13900000005');
   company.faults.refuse('POST /api/v1/customers');

@@ -2,17 +2,20 @@ import { isOwn, OFFLINE, type Owned, presentAccount } from '@/core/session/accou
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import { presentId, registerIdFollower } from '@/records/queue';
 
-/** Which event of the phone's calendar belongs to a customer's next follow-up: at most one for each customer. */
+/** The phone's calendar events for the next follow-ups, at most one per customer. */
 export type CalendarSyncMap = Record<string, Owned & { eventId: string; at: number }>;
 
 type CustomerId = string | number;
 
 const stored = jsonRecord<CalendarSyncMap>('calendar_sync_map_v1', { unreadableIsEmpty: true });
 
-/** Empty when it cannot be read. */
+/** Returns an empty map when it can't be read. */
 export const getCalendarSyncMap = stored.read;
 
-/** Without those of accounts: a backup may have brought the offline edition a customer with the same id. */
+/**
+ * Leaves out events of network accounts, since a backup may have given the offline edition a customer with the
+ * same id.
+ */
 export const getOfflineCalendarSyncMap = async (): Promise<CalendarSyncMap> =>
   Object.fromEntries(Object.entries(await getCalendarSyncMap()).filter(([, event]) => isOwn(OFFLINE)(event)));
 
@@ -21,18 +24,18 @@ const entryOf = (map: CalendarSyncMap | null | undefined, customerId: CustomerId
   return map && Object.hasOwn(map, id) ? map[id] : undefined;
 };
 
-/** The empty text when none is recorded. */
+/** Returns an empty string when there is no event. */
 export const eventIdOf = (map: CalendarSyncMap | null | undefined, customerId: CustomerId): string =>
   String(entryOf(map, customerId)?.eventId || '');
 
-/** When the event was written; 0 when none is recorded. */
+/** Returns when the event was written; 0 when there is none. */
 export const eventTimeOf = (map: CalendarSyncMap, customerId: CustomerId): number =>
   Number(entryOf(map, customerId)?.at) || 0;
 
 export const isSynced = (map: CalendarSyncMap | null | undefined, customerId: CustomerId): boolean =>
   eventIdOf(map, customerId) !== '';
 
-/** A customer that was new on this phone gets another id later; its event goes with it. */
+/** A customer created on this phone gets another id later, and the event must follow. */
 registerIdFollower(() =>
   stored.change((map) => {
     const ids = Object.keys(map);
@@ -41,7 +44,7 @@ registerIdFollower(() =>
   }),
 );
 
-/** Answers the new map, an empty one when it could not be stored. */
+/** Returns the new map, or an empty one when it couldn't be stored. */
 export async function markCalendarSynced(customerId: CustomerId, eventId: string): Promise<CalendarSyncMap> {
   const id = presentId(String(customerId));
   try {
@@ -55,7 +58,7 @@ export async function markCalendarSynced(customerId: CustomerId, eventId: string
   }
 }
 
-/** Answers the new map, an empty one when it could not be stored. */
+/** Returns the new map, or an empty one when it couldn't be stored. */
 export async function clearCalendarSync(customerId: CustomerId): Promise<CalendarSyncMap> {
   const id = presentId(String(customerId));
   try {
@@ -65,7 +68,9 @@ export async function clearCalendarSync(customerId: CustomerId): Promise<Calenda
   }
 }
 
-/** In one write, so that no event ever belongs to two customers. Fails when it could not be stored. */
+/**
+ * Changes both customers in one write, so that no event ever belongs to two. Throws when it can't be stored.
+ */
 export async function moveCalendarSync(fromId: CustomerId, toId: CustomerId): Promise<void> {
   const [from, to] = [fromId, toId].map((id) => presentId(String(id))) as [string, string];
   await stored.change((all) => {

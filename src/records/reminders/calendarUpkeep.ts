@@ -12,14 +12,15 @@ import { isCompleted, type Reminder, readReminders } from './reminders';
 import { isOrphaned, removeEvent, silence, silenceFollowUp } from './ringing';
 
 /**
- * Moves an event to the moment of its appointment, when that was another one as the event was written. `before` are the
- * moments from before the appointment was read: what was written since is newer than it.
+ * Moves a calendar event when its appointment has changed since the event was written. `before` must have been
+ * read before the appointment: an event written since is newer than it and stays.
  */
 async function move(eventId: string, day: string, time: string | null | undefined, before: Moments) {
   const start = eventStart(day.slice(0, 10), time);
   const written = before[eventId];
   if (!start || written === momentText(start) || written !== (await readEventMoments())[eventId]) return;
-  // One of an older version stands where it is to be, or where its user has put it.
+  // Events of older versions have no recorded time: they are left where they are, since the user may have moved
+  // them.
   if (written !== undefined) await calendar.moveEvent(eventId, start);
   await noteEventMoment(eventId, start);
 }
@@ -27,7 +28,9 @@ async function move(eventId: string, day: string, time: string | null | undefine
 type Moments = Awaited<ReturnType<typeof readEventMoments>>;
 type OwnEvents = Awaited<ReturnType<typeof readOwnEvents>>;
 
-/** `events` as they were before the reminders were read: what is added since has one that they don't name. */
+/**
+ * `events` must have been read before the reminders; otherwise a reminder added in between would seem deleted.
+ */
 async function checkReminders(
   reminders: readonly Reminder[],
   events: OwnEvents,
@@ -58,7 +61,7 @@ async function checkFollowUps(
   const stateOf = await followUpStates(visits, reminders);
   const present = new Map(customers.map((customer) => [String(customer.id), customer]));
   for (const [id, event] of events) {
-    // The user may have planned it anew meanwhile.
+    // The user may have planned a new follow-up meanwhile.
     if (eventIdOf(await getCalendarSyncMap(), id) !== event.eventId) continue;
     const customer = present.get(presentId(id));
     const isGone = !customer && event.account === account;
@@ -71,8 +74,8 @@ async function checkFollowUps(
 }
 
 /**
- * Brings the phone's calendar in line with what was completed, moved or deleted elsewhere. Never fails; while not all can be
- * read, the calendar stays as it is. Events of another account or edition are left to it.
+ * Updates the phone's calendar after appointments were completed, moved or deleted elsewhere. Never fails;
+ * events that can't be checked stay as they are, as do those of another account or edition.
  */
 export async function bringEventsInLine(): Promise<void> {
   const hasEnded = sessionMark();

@@ -3,9 +3,9 @@ import { jsonRecord } from '@/core/storage/jsonEntry';
 import { calendar } from '@/platform/calendar';
 
 /**
- * For which day and time the app has written an event of the phone's calendar, by the event's id: it is moved only when
- * its appointment has others by now. Where its user has dragged it, it stays. An event that another record takes over
- * keeps its moment.
+ * The day and time for which the app wrote each calendar event, by event id. An event is only moved when its
+ * appointment has changed since, so that one moved by the user stays there. An event handed to another record
+ * keeps its entry.
  */
 const stored = jsonRecord<Record<string, string>>('calendar_event_moments_v1', { unreadableIsEmpty: true });
 
@@ -13,7 +13,10 @@ export const readEventMoments = stored.read;
 
 const DEFAULT_HOUR = 9;
 
-/** When an appointment begins in the calendar; null for a day that there is not. Midnight stands for no time. */
+/**
+ * Returns when an appointment begins in the calendar, or null for an invalid day. Midnight means that no time
+ * was given.
+ */
 export function eventStart(day: string, time: string | null | undefined): Date | null {
   const start = dateKeyToLocal(day);
   if (!start || toLocalDateKey(start) !== day.trim()) return null;
@@ -23,16 +26,19 @@ export function eventStart(day: string, time: string | null | undefined): Date |
   return start;
 }
 
-/** The same whatever zone the phone is in later. */
+/** Doesn't change with the phone's time zone. */
 export const momentText = (start: Date): string =>
   `${toLocalDateKey(start)} ${twoDigits(start.getHours())}:${twoDigits(start.getMinutes())}`;
 
-/** To be called for every event that was written. Never fails: without it the next start takes the appointment's moment. */
+/**
+ * Must be called for every event that was written. Never fails; without an entry, the next start stores the
+ * appointment's time.
+ */
 export async function noteEventMoment(eventId: string, start: Date): Promise<void> {
   await stored.change((all) => ({ ...all, [eventId]: momentText(start) })).catch(() => undefined);
 }
 
-/** Fails while the event is still there. */
+/** Throws when the event couldn't be deleted. */
 export async function deleteEvent(eventId: string): Promise<void> {
   await calendar.deleteEvent(eventId);
   await stored

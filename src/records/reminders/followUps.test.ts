@@ -37,14 +37,14 @@ it.each<[string, VisitFields[], Reminder[], string]>([
     [completed(`${DAY}T09:00:00+08:00`)],
     'open',
   ],
-])('after %s', async (_, visits, reminders, state) => {
+])('tells whether a follow-up is settled by %s', async (_, visits, reminders, state) => {
   expect((await followUpStates(visits as never, reminders))(customer)).toBe(state);
 });
 
 it.each<[string, VisitFields[], Reminder[]]>([
   ['a visit', [visit(DAY)], []],
   ['a completed reminder', [], [completed(`${DAY}T09:00:00+08:00`)]],
-])('%s settles the follow-up of a customer whose id is a number, too', async (_, visits, reminders) => {
+])('%s also settles the follow-up of a customer with a numeric id', async (_, visits, reminders) => {
   const numbered = { ...customer, id: 7 } as never;
   expect((await followUpStates(visits as never, reminders))(numbered)).toBe('settled');
 });

@@ -17,12 +17,12 @@ import { isCompleted, type Reminder, readReminders } from './reminders';
 
 const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
 
-/** The time of a customer's next follow-up. */
+/** Returns the time of a customer's next follow-up, 10:00 by default. */
 export const followUpTime = ({ follow_up_time }: Customer): string => follow_up_time || '10:00';
 
 /**
- * Whether a visit settles what was planned for the day: not when it has planned that itself, for its own day, nor while it
- * is still to come, as by a slip of the date.
+ * Whether a visit settles the follow-up planned for a day. A visit on that day that itself planned the
+ * follow-up doesn't, nor does one in the future, which is a typing error.
  */
 export function settles(visit: Visit, day: string): boolean {
   const visited = visitView(visit).day;
@@ -32,15 +32,18 @@ export function settles(visit: Visit, day: string): boolean {
 const hasPlanned = (visit: Visit, day: string): boolean =>
   dayIn(visit.nextVisitDate || visit.next_visit_date) === day;
 
-/** A form may suggest the follow-up in the save that notes a visit: some seconds older, the visit settles it all the same. */
+/**
+ * A form may suggest the follow-up while saving the visit that settles it. The visit is then a few seconds
+ * older.
+ */
 const SAVING_MS = 15_000;
 
 type FollowUpState = 'open' | 'settled' | null;
 
 /**
- * Tells how the next follow-up of a customer stands; null when none is planned. It is settled by an entry of the
- * customer's history on its day or later, or by hand, which leaves a completed reminder of its day. The visit that planned
- * it for its own day does not settle it, nor does what came before it was agreed on.
+ * Returns a function that tells whether a customer's next follow-up is open or settled; null when none is
+ * planned. It is settled by a visit on its day or later, or manually, which leaves a completed reminder for
+ * that day. The visit that planned it for the same day doesn't count, nor does anything before it was arranged.
  */
 export async function followUpStates(
   visits: readonly Visit[],
@@ -51,7 +54,8 @@ export async function followUpStates(
   const completedOf = grouped(reminders.filter(isCompleted), ({ customer_id }) => customer_id);
 
   const isSettled = (customer: Customer, day: string): boolean => {
-    // Reading a date takes long, and most are years old. A time stamp may name the day before.
+    // Parsing dates is slow and most visits are years old, so these are skipped. A timestamp may contain the
+    // previous day.
     const eve = toLocalDateKey(addDaysLocal(day, -1));
     const id = String(customer.id);
     const own = visitsOf.get(id) ?? [];
@@ -75,7 +79,7 @@ export async function followUpStates(
   };
 }
 
-/** The same of one customer as it is stored. Fails where its history cannot be read. */
+/** Returns the state for one stored customer. Throws when its visits can't be read. */
 export async function readFollowUpState(customerId: string): Promise<FollowUpState> {
   const [customer, visits, reminders] = await Promise.all([
     getLocalCustomer(customerId),

@@ -1,4 +1,4 @@
-/** Reminders in both editions, and which follow-ups stand in the phone's calendar. */
+/** Reminders of both editions, and the follow-ups in the phone's calendar. */
 export { handAgreedOver, noteAgreed } from './agreedTimes';
 export * from './calendarSyncMap';
 export * from './calendarUpkeep';

@@ -13,14 +13,14 @@ import {
 } from './reminders';
 import { ownReminderTest, silence, silenceFollowUp } from './ringing';
 
-/** For merges: what was agreed with the customer that goes is agreed with the one that is kept. */
+/** Moves appointments to the customer that is kept when two are merged. */
 
 interface NamedCustomer {
   id: string;
   name: string;
 }
 
-/** An event's text names a customer at the end of a line. */
+/** In the text of an event, the customer's name is at the end of a line. */
 const renamed = (from: string, to: string) => (text: string) =>
   text
     .split('\n')
@@ -31,7 +31,7 @@ const renamed = (from: string, to: string) => (text: string) =>
     )
     .join('\n');
 
-/** Never fails: under its old name an event reminds as well. */
+/** Never fails: the event still reminds the user under the old name. */
 async function renameEvent(eventId: string | null | undefined, from: string | null | undefined, to: string) {
   if (!eventId || !from || !to || from === to) return;
   const rename = renamed(from, to);
@@ -46,7 +46,7 @@ const isAlike = (one: Reminder, other: Reminder) =>
   one.appointment_time === other.appointment_time &&
   textOf(one) === textOf(other);
 
-/** Its event of this phone's calendar goes from one reminder to the other, unless that has its own. */
+/** Moves the calendar event from one reminder to the other, unless that already has its own. */
 async function handEventOver(from: Reminder, to: Reminder): Promise<void> {
   const { calendar_event_id } = from;
   if (!calendar_event_id) return;
@@ -56,8 +56,9 @@ async function handEventOver(from: Reminder, to: Reminder): Promise<void> {
 }
 
 /**
- * The backend gives a reminder no other customer: the user's own open ones are made anew, and then the old ones go. What
- * the kept customer has already, by an attempt that broke off or because it was entered twice as well, is not made again.
+ * The backend can't assign a reminder to another customer, so the user's own open ones are created again and
+ * the old ones deleted. Reminders that the kept customer already has, from an interrupted attempt or because
+ * they were entered twice, aren't created again.
  */
 async function remakeReminders(fromId: string, kept: NamedCustomer): Promise<void> {
   const isOwn = await ownReminderTest();
@@ -86,14 +87,20 @@ async function remakeReminders(fromId: string, kept: NamedCustomer): Promise<voi
   }
 }
 
-/** Fails when some could not be moved; a second try goes on. Others' reminders of the backend stay as they are. */
+/**
+ * Throws when some reminders couldn't be moved; calling it again continues. Reminders of colleagues on the
+ * backend aren't moved.
+ */
 export async function moveReminders(fromId: string, kept: NamedCustomer): Promise<void> {
   if ((await getAppModeOr('offline')) === 'network') return remakeReminders(fromId, kept);
   for (const { calendar_event_id, customer_name } of await moveRemindersOnPhone(fromId, kept))
     await renameEvent(calendar_event_id, customer_name, kept.name);
 }
 
-/** The kept customer has taken the other's follow-up over: its event takes the place of the one that it had itself. */
+/**
+ * After the kept customer took over the other's follow-up, moves its calendar event as well, replacing the kept
+ * customer's own.
+ */
 export async function moveFollowUpEvent(from: NamedCustomer, kept: NamedCustomer): Promise<void> {
   const eventId = eventIdOf(await getCalendarSyncMap(), from.id);
   if (!eventId || !(await silenceFollowUp(kept.id))) return;

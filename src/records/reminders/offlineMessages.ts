@@ -1,4 +1,7 @@
 import { textEntry } from '@/core/storage/textEntry';
 
-/** Where the message centre keeps the offline edition's list, which names customers and goes when they do. */
+/**
+ * The offline edition's list in the message centre. It contains customer names, so it is deleted together with
+ * the customers.
+ */
 export const offlineMessages = textEntry('local_messages');

@@ -1,12 +1,12 @@
 import { todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
 
-/** The days of a period as keys: `from` belongs to it, `until` no more. */
+/** The days of a period: from `from` up to but not including `until`. */
 interface PeriodWindow {
   from: string;
   until: string;
 }
 
-/** Weeks and months roll: they begin today. Null for "all" and whatever else is no period. */
+/** Weeks and months begin today. Returns null for "all" and unknown periods. */
 export function periodWindow(period: string | undefined): PeriodWindow | null {
   const today = todayKey();
   switch (period) {

@@ -4,10 +4,16 @@ import { givenFields, lookUp } from '@/records/base/fields';
 
 import type { Reminder } from './reminderTypes';
 
-/** A calendar event belongs to one phone: for the backend's reminders it is kept here, by the reminder's id. */
+/**
+ * The calendar events of the backend's reminders, by reminder id. They are stored here because each belongs to
+ * a single phone.
+ */
 type CalendarFields = Partial<Pick<Reminder, 'calendar_event_id' | 'calendar_sync_status'>>;
 
-/** With the account that has put it there: a colleague who doesn't see the reminder can't tell that it is gone. */
+/**
+ * Includes the account that created the event: a colleague who doesn't see the reminder can't tell whether it
+ * was deleted.
+ */
 type OwnEvent = CalendarFields & Owned;
 
 const stored = jsonRecord<Record<string, OwnEvent>>('reminder_calendar_events_v1', {
@@ -22,10 +28,10 @@ export async function withOwnEvents(reminders: readonly Reminder[]): Promise<Rem
   });
 }
 
-/** All that are kept here, by reminder. */
+/** Returns all of them, by reminder id. */
 export const readOwnEvents = stored.read;
 
-/** Answers whether the changes say anything of the calendar. */
+/** Stores the calendar fields among the changes. Returns whether there were any. */
 export async function keepOwnEvent(id: string, changes: CalendarFields): Promise<boolean> {
   const { calendar_event_id, calendar_sync_status } = changes;
   const given = givenFields({ calendar_event_id, calendar_sync_status });
@@ -35,7 +41,7 @@ export async function keepOwnEvent(id: string, changes: CalendarFields): Promise
   return true;
 }
 
-/** Never fails: an entry that stays is read by nobody. */
+/** Never fails, since nothing reads an entry that remains. */
 export async function forgetOwnEvent(id: string): Promise<void> {
   await stored.change(({ [id]: _, ...others }) => others).catch(() => undefined);
 }

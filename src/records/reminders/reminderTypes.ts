@@ -8,7 +8,7 @@ export interface Reminder {
   id: string;
   /** Day and time as one text. */
   reminder_time: string;
-  /** "YYYY-MM-DD", a day of this phone. */
+  /** "YYYY-MM-DD" in the phone's time zone. */
   appointment_date: string;
   /** "HH:mm". */
   appointment_time: string;
@@ -29,14 +29,14 @@ export interface Reminder {
   created_at: string;
   updated_at?: Text;
   created_by?: Text;
-  /** On the phone only: see `fieldTimes.ts`. */
+  /** Only on the phone, see `fieldTimes.ts`. */
   field_times?: Text;
-  /** From the backend only, as is the next. */
+  /** This and the next field only come from the backend. */
   owner_name?: Text;
   created_by_name?: Text;
 }
 
-/** A new reminder as its form gives it; the store adds the rest. */
+/** A new reminder as entered in the form. */
 export type NewReminder = Omit<Reminder, 'id' | 'created_at' | 'updated_at' | 'created_by'>;
 
 export const isCompleted = ({ status, effective_status }: Reminder): boolean =>
@@ -44,7 +44,7 @@ export const isCompleted = ({ status, effective_status }: Reminder): boolean =>
 
 const MOMENT = /^(\d{4})-(\d{2})-(\d{2}) ([01]?\d|2[0-3]):([0-5]\d)$/;
 
-/** A day and a time of day on this phone in epoch milliseconds; NaN when they form no moment, as 30 February. */
+/** Converts a day and time on this phone to epoch milliseconds; NaN for invalid ones such as 30 February. */
 export function appointmentMoment(day: string, time: string): number {
   const parts = MOMENT.exec(`${day} ${time}`);
   if (!parts) return NaN;
@@ -53,14 +53,14 @@ export function appointmentMoment(day: string, time: string): number {
   return moment.getMonth() === month - 1 ? moment.getTime() : NaN;
 }
 
-/** Day and time in the backend's form. */
+/** Returns day and time in the backend's format. */
 export const reminderTime = ({ appointment_date, appointment_time }: Partial<Reminder>): string =>
   `${appointment_date || ''} ${appointment_time || ''}`.trim();
 
-/** As the backend answers it: the fields of a `Reminder`, some under older names, none to be relied on. */
+/** A reminder in the backend's format: the fields of `Reminder`, some under older names, all optional. */
 export type NetReminder = Fields;
 
-/** The backend's reminder in the app's form. Whether it has expired is judged by this phone's day. */
+/** Converts a reminder from the backend's format. Whether it has expired depends on the phone's date. */
 export function normNetReminder(net: NetReminder): Reminder {
   const text = (name: string) => firstFilled(net, name) as string | undefined;
   const day = text('appointment_date') ?? '';

@@ -41,7 +41,7 @@ afterEach(() => vi.useRealTimers());
 describe('on the phone', () => {
   beforeEach(() => setAppMode('offline'));
 
-  it('lists by period and status, in the order of the appointments', async () => {
+  it('lists reminders by period and status, sorted by appointment time', async () => {
     vi.useFakeTimers({ now: new Date(2026, 0, 31, 12), toFake: ['Date'] });
     const days = [
       '2026-03-03',
@@ -69,7 +69,7 @@ describe('on the phone', () => {
     expect(await found(undefined, 'completed')).toBe('01-31');
   });
 
-  it('a missed one that is moved to today is open again', async () => {
+  it('reopens a missed reminder when it is moved to today', async () => {
     const { id } = await addLocalReminder(reminder(todayKeyPlus(-1), { appointment_time: '23:59' }));
     await updateExpiredReminders(todayKey());
     expect(await readReminders()).toMatchObject([{ effective_status: 'expired' }]);
@@ -77,7 +77,7 @@ describe('on the phone', () => {
     expect(await readReminders()).toMatchObject([{ effective_status: 'active' }]);
   });
 
-  it('an expired one that is moved to a day to come is announced again, a completed one is not', async () => {
+  it('reactivates an expired reminder moved to a future day, but not a completed one', async () => {
     const yesterday = todayKeyPlus(-1);
     const [open, done] = [
       await addLocalReminder(reminder(yesterday)),
@@ -90,7 +90,7 @@ describe('on the phone', () => {
       { id: open.id, note: '改期', content: yesterday },
     ]);
     await updateLocalReminder(done.id, { appointment_date: todayKeyPlus(1) });
-    // As a form sends it: with all that it was opened with.
+    // Like a form, which also sends the values it was opened with.
     await updateLocalReminder(open.id, { appointment_date: todayKeyPlus(1), effective_status: 'expired' });
     await updateLocalReminder('unknown', { note: '' });
     expect((await getReminders()).map(({ effective_status }) => effective_status).sort()).toEqual([
@@ -99,7 +99,7 @@ describe('on the phone', () => {
     ]);
   });
 
-  it('are replaced all or none, and deleted by id', async () => {
+  it('replaces all reminders or none, and deletes them by id', async () => {
     const { id } = await addLocalReminder(reminder('2026-01-05'));
     const restored = { ...reminder('2026-01-06'), id: 'a', created_at: '2026-01-01', created_by: '王磊' };
     sqliteFaults.fail = (sql) => sql.startsWith('INSERT');
@@ -121,7 +121,7 @@ describe('on the phone', () => {
 describe('on the backend', () => {
   beforeEach(() => signInOnPhone(company, '13900000006'));
 
-  it('one whose answer was lost is made once; an equal one of before is another', async () => {
+  it('creates a reminder once after a lost answer, but allows identical ones', async () => {
     const reminder = {
       reminder_time: '2099-01-01 10:00',
       appointment_date: '2099-01-01',
@@ -132,7 +132,7 @@ describe('on the backend', () => {
       calendar_sync_status: 'not_synced',
     };
     const count = async () => (await readReminders()).filter(({ content }) => content === '送合同').length;
-    // Right after a start, when none were read.
+    // Right after a start, before any reminders were read.
     company.faults.dropAnswer('POST /api/v1/reminders', 1);
     await expect(addLocalReminder(reminder)).rejects.toThrow();
     await addLocalReminder(reminder);
@@ -145,7 +145,7 @@ describe('on the backend', () => {
     expect(await count()).toBe(3);
   });
 
-  it('are made, changed, completed and deleted', async () => {
+  it('creates, changes, completes and deletes a reminder', async () => {
     const before = (await getReminders()).length;
     const customer = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
     const day = todayKeyPlus(1);
@@ -165,12 +165,12 @@ describe('on the backend', () => {
     expect(await find()).toMatchObject({ effective_status: 'completed' });
     await saveReminders([]);
     await deleteLocalReminder(id);
-    // Also when somebody else was quicker.
+    // Also succeeds when it was already deleted.
     await deleteLocalReminders([id]);
     expect(await getReminders()).toHaveLength(before);
   });
 
-  it('for a customer that still waits, the customer is sent first', async () => {
+  it("sends a pending customer before its reminder, and fails if that isn't possible", async () => {
     company.faults.refuse('POST /api/v1/customers');
     const { id } = await addLocalCustomer({ shop_sign_name: '天山宾馆' });
     const planned = reminder(todayKeyPlus(1), { customer_id: id });
@@ -190,7 +190,7 @@ describe('on the backend', () => {
     expect(await getLocalCustomer(customer_id!)).toMatchObject({ shop_sign_name: '天山宾馆' });
   });
 
-  it('a refusal says why; what cannot be read is empty only for display', async () => {
+  it('reports why a request was refused and shows an empty list when the backend is down', async () => {
     await expect(updateLocalReminder('a/b', {})).rejects.toThrow('预约不存在');
     expect(company.requests.at(-1)!.path).toBe('/api/v1/reminders/a%2Fb');
     company.faults.answer('POST /api/v1/reminders', 200, { code: 500 });

@@ -25,7 +25,7 @@ import {
   reminderTime,
 } from './reminderTypes';
 
-/** Appointments with customers, in both editions: in the phone's own table offline, else on the backend. */
+/** Appointments with customers: offline in the phone's own table, in the network edition on the backend. */
 export {
   appointmentMoment,
   isCompleted,
@@ -58,13 +58,13 @@ const COLUMNS = {
 } as const;
 type Column = keyof typeof COLUMNS;
 const columns = Object.keys(COLUMNS) as Column[];
-/** Those that a change may name. */
+/** Columns that an update may change. */
 const CHANGEABLE = columns.slice(columns.indexOf('reminder_time'), columns.indexOf('created_at'));
 
 const database = storeDatabase('app.db', { reminders: { columns: COLUMNS } });
 
 const REMINDERS = '/api/v1/reminders';
-/** Of what is asked about them. */
+/** Prefix of the names under which the backend's answers are remembered. */
 const KIND = 'reminders';
 const reminderPath = (id: string) => `${REMINDERS}/${encodeURIComponent(id)}`;
 
@@ -72,7 +72,7 @@ export async function initReminderTables(): Promise<void> {
   await database.open();
 }
 
-/** A failure is noted and reaches the caller. */
+/** Logs and rethrows errors. */
 async function write<Data>(
   operation: string,
   failure: string,
@@ -121,11 +121,11 @@ function fromBackend(reminders: readonly NetReminder[]): Promise<Reminder[]> {
   return withOwnEvents(reminders.map(normNetReminder));
 }
 
-/** Every reminder of the backend that this phone knows of; null until they were read. */
+/** Ids of all reminders on the backend that this phone knows; null until they were read. */
 let seen: Set<unknown> | null = null;
 /**
- * Reminders that were sent and found no answer: tried again, they are looked for first. Each has a test that tells it from an
- * equal one of before.
+ * Reminders whose creation got no answer. Before a retry, the backend is searched for them. Each value is a
+ * test that tells the new reminder from an identical earlier one.
  */
 const doubted = new Map<string, (reminder: Reminder) => boolean>();
 registerMemoryCache(() => {
@@ -139,7 +139,7 @@ interface SentReminder {
   content: string;
 }
 
-/** Makes it once: one whose answer was lost is known by all its values. */
+/** Creates a reminder only once: if an earlier answer was lost, the reminder is recognised by its values. */
 async function createOnBackend(body: SentReminder): Promise<{ id?: string } | undefined> {
   const text = JSON.stringify(body);
   const isNew = doubted.get(text);
@@ -158,7 +158,7 @@ async function createOnBackend(body: SentReminder): Promise<{ id?: string } | un
   try {
     return await write<{ id?: string }>('addLocalReminder', '创建预约失败', REMINDERS, 'POST', body);
   } catch (error) {
-    // Where none were read yet, one of the last day is taken for it: the clocks may differ by hours.
+    // If none were read yet, one from the last day is taken for it, since the clocks may differ by hours.
     const madeBy = ({ id, created_at }: Reminder) =>
       before ? !before.has(id) : timeOf(created_at) >= time - DAY_MS;
     if (isUnanswered(error)) doubted.set(text, madeBy);
@@ -167,8 +167,9 @@ async function createOnBackend(body: SentReminder): Promise<{ id?: string } | un
 }
 
 /**
- * For screens. `isWhole` is false while the backend has not answered: then they are those that it has answered before.
- * Periods: "today", "tomorrow", "week", "month" or "expired"; statuses: "pending", "completed" or "expired".
+ * Reads reminders for display. `isWhole` is false when the backend hasn't answered and the result is its last
+ * known answer. Periods: "today", "tomorrow", "week", "month" or "expired"; statuses: "pending", "completed" or
+ * "expired".
  */
 export async function readReminderList(
   period?: string,
@@ -181,7 +182,7 @@ export async function readReminderList(
   return { reminders: await fromBackend(value), isWhole: isAnswered };
 }
 
-/** The same where nothing is said of a failure: in the network edition empty when they cannot be read. */
+/** For callers that don't report errors: in the network edition, returns an empty list on failure. */
 export async function getLocalReminders(period?: string, status?: string): Promise<Reminder[]> {
   try {
     return (await readReminderList(period, status)).reminders;
@@ -195,16 +196,16 @@ export async function getLocalReminders(period?: string, status?: string): Promi
 /** Offered to features; none calls it. */
 export const getReminders = (): Promise<Reminder[]> => getLocalReminders();
 
-/** Those of a status, or all, strictly: what cannot be read is an error. */
+/** Returns the reminders with this status, or all. Throws when they can't be read. */
 export const readRemindersOf = async (status?: string): Promise<Reminder[]> =>
   (await getAppModeOr('offline')) === 'network'
     ? fromBackend(await askBackend(query({ status })))
     : listOnPhone(undefined, status);
 
-/** All of the edition's, strictly. For backups and merges. */
+/** Returns all reminders of the edition, for backups and merges. Throws when they can't be read. */
 export const readReminders = (): Promise<Reminder[]> => readRemindersOf();
 
-/** Answers the stored reminder. */
+/** Returns the stored reminder. */
 export async function addLocalReminder(reminder: NewReminder): Promise<Reminder> {
   const added: Reminder = {
     ...reminder,
@@ -240,7 +241,7 @@ const noteChanged = (id: string, changes: Partial<Reminder>) =>
 
 const OPTIONAL = columns.filter((column) => !COLUMNS[column].includes('NOT NULL'));
 
-/** Optional texts without a value are none. */
+/** Stores empty optional values as null. */
 const rowOf = (reminder: Reminder): Record<Column, SqlValue> =>
   Object.fromEntries(
     columns.map((column) => [
@@ -249,7 +250,7 @@ const rowOf = (reminder: Reminder): Record<Column, SqlValue> =>
     ]),
   ) as Record<Column, SqlValue>;
 
-/** Fields without a value stay as they are. An id that is not stored changes nothing offline. */
+/** Fields that are null or undefined aren't changed. Offline, an unknown id is ignored. */
 export async function updateLocalReminder(id: string, changes: Partial<Reminder>): Promise<void> {
   if ((await getAppModeOr('offline')) === 'network') {
     const { appointment_date, content, note, status } = changes;
@@ -264,7 +265,7 @@ export async function updateLocalReminder(id: string, changes: Partial<Reminder>
   await changeOnPhone(id, (stored) => afterChange(stored, changes));
 }
 
-/** They make sense only together. */
+/** These always change together. */
 const MOMENT: readonly Column[] = ['reminder_time', 'appointment_date', 'appointment_time'];
 
 const changeOnPhone = async (id: string, change: (stored: Reminder) => Reminder): Promise<void> =>
@@ -286,8 +287,8 @@ const changeOnPhone = async (id: string, change: (stored: Reminder) => Reminder)
   });
 
 /**
- * Answers the reminders of one customer, which are another's from now on. The time of their last change stays: it tells
- * which follow-up a completed one has settled.
+ * Moves a customer's reminders to another one and returns them as they were. `updated_at` isn't changed, since
+ * it tells which follow-up a completed reminder has settled.
  */
 export const moveRemindersOnPhone = async (
   fromId: string,
@@ -308,14 +309,14 @@ export const moveRemindersOnPhone = async (
 function afterChange(stored: Reminder, changes: Partial<Reminder>): Reminder {
   const given = Object.entries(changes).filter(([, value]) => value != null);
   const next: Reminder = { ...stored, ...Object.fromEntries(given) };
-  // Moved to a day that is still to come it is to be announced again.
+  // Moved to today or later, it must be announced again.
   if (!isCompleted(next) && changes.appointment_date && next.appointment_date >= todayKey()) {
     next.effective_status = 'active';
   }
   return next;
 }
 
-/** Whether an open one has expired is found out by the next look at the days. */
+/** On the phone, a reopened reminder counts as active until `updateExpiredReminders` checks its day. */
 export async function updateLocalReminderStatus(id: string, status: string): Promise<void> {
   if ((await getAppModeOr('offline')) === 'network') {
     await write('updateLocalReminderStatus', '更新预约状态失败', reminderPath(id), 'PUT', { status });
@@ -326,7 +327,7 @@ export async function updateLocalReminderStatus(id: string, status: string): Pro
   await changeOnPhone(id, (stored) => ({ ...stored, status, effective_status }));
 }
 
-/** Done, too, where the backend does not know it any more. */
+/** Also succeeds when the backend no longer knows the reminder. */
 export async function deleteLocalReminder(id: string): Promise<void> {
   if ((await getAppModeOr('offline')) === 'offline') return deleteOnPhone([id]);
   await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE').catch((error: unknown) => {
@@ -342,19 +343,19 @@ export async function deleteLocalReminders(ids: readonly string[]): Promise<void
   for (const id of ids) await deleteLocalReminder(id);
 }
 
-/** The ids go as one value: a statement takes only so many. */
+/** The ids are passed as a single value, because SQLite limits the number of parameters. */
 async function deleteOnPhone(ids: readonly string[]): Promise<void> {
   const among = 'IN (SELECT value FROM json_each(?))';
   await (await database.open()).run(`DELETE FROM reminders WHERE id ${among}`, [JSON.stringify(ids)]);
 }
 
-/** Replaces all reminders of the phone; the backend's are not replaced. */
+/** Replaces all reminders on the phone. Does nothing in the network edition. */
 export async function saveLocalReminders(reminders: readonly Reminder[]): Promise<void> {
   if ((await getAppModeOr('offline')) === 'network') return;
   await database.replaceAll('reminders', reminders.map(restoredRow), 'INSERT OR REPLACE');
 }
 
-/** The same among those that are there, which stay. */
+/** Adds restored reminders to the existing ones. Does nothing in the network edition. */
 export async function addRestoredReminders(reminders: readonly Reminder[]): Promise<void> {
   if ((await getAppModeOr('offline')) === 'network') return;
   await insertRows(await database.open(), 'reminders', reminders.map(restoredRow), 'INSERT OR REPLACE');
@@ -369,7 +370,10 @@ const restoredRow = (reminder: Reminder) =>
 
 export const saveReminders = saveLocalReminders;
 
-/** Marks what was still open before this day. The backend's reminders are judged whenever they are read. */
+/**
+ * Marks open reminders from before this day as expired. Those of the backend are checked whenever they are
+ * read.
+ */
 export async function updateExpiredReminders(dayKey: string): Promise<void> {
   if ((await getAppModeOr('offline')) === 'network') return;
   await (
@@ -381,7 +385,7 @@ export async function updateExpiredReminders(dayKey: string): Promise<void> {
   );
 }
 
-/** For wipes, in either edition, as are the next two. */
+/** This and the next two are for wipes and work on the phone's table in either edition. */
 export const readRemindersOnPhone = (): Promise<Reminder[]> => listOnPhone();
 export const deleteRemindersOnPhone = deleteOnPhone;
 export const clearRemindersOnPhone = (): Promise<void> => database.replaceAll('reminders', []);

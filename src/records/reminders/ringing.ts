@@ -10,21 +10,23 @@ import { deleteLocalReminders, type Reminder, readReminders, updateLocalReminder
 import { getAppModeOr } from '@/core/session/connectionMode';
 
 /**
- * A phone rings for its user's own open appointments. Here stands how it stops: notifications and
- * events of the phone's calendar end here alike, for screens, saves, deletions and wipes.
+ * A phone only rings for its user's own open appointments. This module cancels notifications and removes
+ * calendar events, for screens, saves, deletions and wipes.
  */
 
-/** The notification of a reminder in the phone's schedule. */
+/** Returns the id of a reminder's notification. */
 export const alarmId = (reminderId: string): string => `reminder_${reminderId}`;
 
-/** Own is what the user has made, or what names nobody; offline everything is. */
+/**
+ * Returns a test for the user's own reminders: those the user created or that name nobody. Offline, all are.
+ */
 export async function ownReminderTest(): Promise<(reminder: Reminder) => boolean> {
   const account = await presentAccount();
   if (account === OFFLINE) return () => true;
   return ({ created_by }) => !created_by || String(created_by) === account;
 }
 
-/** Its customer was deleted: of one that is there the backend tells the name. */
+/** Whether the reminder's customer was deleted. For an existing customer, the backend includes the name. */
 export const isOrphaned = async ({ customer_id, customer_name }: Reminder): Promise<boolean> =>
   Boolean(customer_id && !customer_name) &&
   (await getAppModeOr('offline')) === 'network' &&
@@ -32,7 +34,7 @@ export const isOrphaned = async ({ customer_id, customer_name }: Reminder): Prom
 
 const note = (error: unknown) => console.warn('[reminders] 提醒未能移除:', error);
 
-/** Never fails: an event that cannot be removed stays recorded, and stops nothing else. Answers whether it is gone. */
+/** Returns whether the event is gone. Never fails; an event that can't be removed stays recorded. */
 export async function removeEvent(eventId: string | null | undefined): Promise<boolean> {
   if (!eventId) return true;
   return deleteEvent(eventId).then(
@@ -44,7 +46,10 @@ export async function removeEvent(eventId: string | null | undefined): Promise<b
   );
 }
 
-/** An appointment that was completed or deleted rings no more. `isGone`: nothing is left to be marked. */
+/**
+ * Stops the notification and removes the calendar event of a completed or deleted appointment. `isGone`: the
+ * reminder no longer exists and isn't updated.
+ */
 export async function silence(
   { id, calendar_event_id }: Pick<Reminder, 'id' | 'calendar_event_id'>,
   { isGone = false } = {},
@@ -54,14 +59,20 @@ export async function silence(
   await updateLocalReminder(id, { calendar_event_id: '', calendar_sync_status: 'not_synced' }).catch(note);
 }
 
-/** A customer's next follow-up was settled, moved without an event, or is gone with its customer. */
+/**
+ * Removes the calendar event of a follow-up that was settled, moved without an event, or deleted with its
+ * customer. Returns whether it is gone.
+ */
 export async function silenceFollowUp(customerId: string, olderEventId?: string | null): Promise<boolean> {
   const isRemoved = await removeEvent(eventIdOf(await getCalendarSyncMap(), customerId) || olderEventId);
   if (isRemoved) await clearCalendarSync(customerId);
   return isRemoved;
 }
 
-/** Before a phone forgets everybody: all that it keeps of the backend's follow-ups and reminders goes too. */
+/**
+ * For wiping the phone: removes the calendar events of all follow-ups and reminders, and the times at which
+ * follow-ups were arranged.
+ */
 export async function removeAllEvents(): Promise<void> {
   for (const customerId of Object.keys(await getCalendarSyncMap())) await silenceFollowUp(customerId);
   for (const { calendar_event_id } of Object.values(await readOwnEvents()))
@@ -69,14 +80,17 @@ export async function removeAllEvents(): Promise<void> {
   await forgetAllAgreed();
 }
 
-/** The user's own reminders go with a deleted customer; others' stay, and do not ring here. */
+/**
+ * Deletes the user's own reminders of deleted customers. Those of colleagues stay; they don't ring on this
+ * phone.
+ */
 export async function deleteRemindersOf(customerIds: readonly string[]): Promise<void> {
   const gone = new Set(customerIds);
   const isOwn = await ownReminderTest();
   const own = (await readReminders()).filter(
     (reminder) => gone.has(String(reminder.customer_id)) && isOwn(reminder),
   );
-  // The customer is gone: also a reminder that the backend refuses to delete must not ring any more.
+  // Even a reminder that the backend refuses to delete must not ring any more.
   for (const reminder of own) await silence(reminder, { isGone: true });
   await deleteLocalReminders(own.map(({ id }) => id));
 }

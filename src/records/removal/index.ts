@@ -6,13 +6,14 @@ import { presentId } from '@/records/queue';
 import { deleteRemindersOf, silenceFollowUp } from '@/records/reminders';
 
 /**
- * The way to delete customers: with them go the user's reminders, their event in the phone's calendar and the bills and
- * contracts that the phone keeps. What cannot be removed of these does not stop the deletion.
+ * Deletes customers with everything that belongs to them: the user's reminders, the event in the phone's
+ * calendar, and bills and contracts on the phone. If some of this can't be removed, the customer is still
+ * deleted.
  */
 
 /**
- * Tells whether it was there. A refusal of the backend is an error with its text. A merge has handed the reminders over
- * before; what it has left there stays.
+ * Deletes a customer and returns whether it existed. If the backend refuses, this fails with its reason. Set
+ * `isMerged` after a merge, which has already moved the reminders; any that are left stay.
  */
 export async function deleteCustomer(id: string, { isMerged = false } = {}): Promise<boolean> {
   const older = await olderEvents();
@@ -22,7 +23,10 @@ export async function deleteCustomer(id: string, { isMerged = false } = {}): Pro
   return wasThere;
 }
 
-/** Answers how many were deleted; when the backend refused some, the call fails and says so. */
+/**
+ * Deletes several customers and returns how many were deleted. Fails with a message if the backend refuses
+ * some.
+ */
 export async function deleteCustomers(ids: readonly string[]): Promise<number> {
   const older = await olderEvents();
   let gone: readonly string[] = [];
@@ -34,7 +38,7 @@ export async function deleteCustomers(ids: readonly string[]): Promise<number> {
   }
 }
 
-/** Older records of the phone name their event themselves. */
+/** Returns the calendar events that are named in older customer records on the phone. */
 async function olderEvents(): Promise<Map<string, string>> {
   const customers = (await getAppMode()) === 'offline' ? await getLocalCustomers() : [];
   return new Map(customers.map(({ id, calendar_event_id }) => [id, trimmedText(calendar_event_id)]));

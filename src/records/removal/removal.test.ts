@@ -32,8 +32,8 @@ async function onPhone(name: string): Promise<string> {
   return id;
 }
 
-it('takes event and bills along, but no file that a merge has handed on', async () => {
-  // Not the first start of this version.
+it("deletes a customer's calendar event and bills, but no files moved by a merge", async () => {
+  // Stands for an earlier start of this version.
   await removeUnusedFiles();
   const [a, b, c] = [await onPhone('a'), await onPhone('b'), await onPhone('c')];
   await deleteCustomers([a]);
@@ -50,7 +50,7 @@ it('takes event and bills along, but no file that a merge has handed on', async 
   expect([await getLocalCustomers(), await keptFiles()]).toEqual([[], []]);
 });
 
-it('leaves the event of a customer that the backend refused to delete', async () => {
+it('keeps the calendar event of a customer that the backend refused to delete', async () => {
   await signInOnPhone(company, '13900000005');
   const { id } = await addLocalCustomer({ shop_sign_name: '店' });
   await planned(id);

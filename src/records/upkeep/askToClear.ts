@@ -15,7 +15,7 @@ const TEXTS = {
   },
 };
 
-/** "清除所有数据" of the backup and query screens. */
+/** Handles "清除所有数据" on the backup and query screens. */
 export async function askToClearAll(onCleared: () => void): Promise<void> {
   const { question, done } = TEXTS[(await getAppMode()) === 'network' ? 'network' : 'offline'];
   const clear = async () => {

@@ -25,7 +25,7 @@ async function queue(...names: string[]) {
   await company.online();
 }
 
-it('sends what was tried least first and says how many arrived', async () => {
+it('sends records with the fewest attempts first and reports how many arrived', async () => {
   await queue('甲', '乙');
   const change = { kind: 'leadChange', key: 'change', data: { phone: '1' } };
   await pendingLeads.add([{ id: 'a', time: '', parts: [change] }]);
@@ -43,7 +43,7 @@ it('sends what was tried least first and says how many arrived', async () => {
   expect(toasts).toEqual([{ title: '离线数据已同步', text: '成功补传 3 条', duration: 2500 }]);
 });
 
-it('says what is tried again later, and nothing when nothing arrived', async () => {
+it('reports pending retries only if other uploads succeeded', async () => {
   await queue('丙', '丁');
   company.faults.refuse('POST /api/v1/customers');
   expect(await runAutoCustomerSync(true)).toEqual({ done: 0, failed: 2 });
@@ -58,7 +58,7 @@ it('says what is tried again later, and nothing when nothing arrived', async () 
 it.each([
   [['戊'], '「戊」：没有权限'],
   [['己', '庚'], '2 项，请到设置中查看'],
-])('a refusal is told once, and nothing is tried again by itself', async (names, text) => {
+])("reports a refused upload once and doesn't retry it", async (names, text) => {
   await queue(...names);
   company.faults.answer('POST /api/v1/customers', 403, { code: 403, msg: '没有权限' });
   await runAutoCustomerSync(true);
@@ -68,14 +68,14 @@ it.each([
   expect(toasts).toHaveLength(1);
 });
 
-it('no good news covers a refusal', async () => {
+it('reports a refusal instead of the success message', async () => {
   await queue('辛', '壬');
   company.faults.answer('POST /api/v1/customers', 403, { code: 403, msg: '没有权限' }, 1);
   expect(await runAutoCustomerSync(true)).toEqual({ done: 1, failed: 1 });
   expect(toasts).toMatchObject([{ title: '未能上传' }]);
 });
 
-it('runs at most once a minute unless forced, and only for the signed-in network edition', async () => {
+it('runs at most once a minute unless forced, and only in the network edition', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
   try {
     expect(await runAutoCustomerSync()).toEqual({ done: 0, failed: 0 });

@@ -7,12 +7,12 @@ import { pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
 import { onSent, sendWaiting } from '@/records/queue';
 import { showToast } from '@/ui/feedback/toast';
-// They send parts of what waits.
+// These modules send some of the parts in the queues.
 import '@/records/files/photoParts';
 import '@/records/photos';
 import '@/records/reminders';
 
-/** Unforced runs begin at least this far apart. */
+/** Shortest time between the starts of two runs that aren't forced. */
 const GAP_MS = 60_000;
 const TOAST_MS = 2500;
 
@@ -27,8 +27,8 @@ export interface SyncResult {
 }
 
 /**
- * Hears when what is shown may be old: a run has brought something to the backend, or that has answered what a screen
- * has shown without it. Answers what ends that.
+ * Calls `read` when the data on a screen may be outdated: after a run has sent something, or when the backend
+ * answers a request that the screen didn't wait for. Returns a function that ends this.
  */
 export function onReplayed(read: () => unknown): () => void {
   const endings = [onSent(() => void read()), onLateAnswer(read)];
@@ -36,7 +36,10 @@ export function onReplayed(read: () => unknown): () => void {
 }
 
 let hasRefused = false;
-/** The last run has told of a refusal, which its user has to decide on: no good news may cover that. */
+/**
+ * Tells whether the last run has reported a refusal. The user has to decide about that, so no message of
+ * success may cover it.
+ */
 export const hasToldOfRefusal = (): boolean => hasRefused;
 
 /** A save that is refused after its form has closed stays on the phone until its user decides. */
@@ -49,7 +52,7 @@ onSent((refused) => {
   showToast({ kind: 'error', title: '未能上传', text });
 });
 
-/** Sends what waits for the network. Null when no run took place; never fails. */
+/** Sends everything that is waiting for the network. Returns null if there was no run. Never fails. */
 export async function runAutoCustomerSync(force = false): Promise<SyncResult | null> {
   const now = Date.now();
   if (running || (!force && now - lastStart < GAP_MS)) return null;
@@ -57,7 +60,7 @@ export async function runAutoCustomerSync(force = false): Promise<SyncResult | n
   lastStart = now;
   try {
     if (!(await isNetLoggedIn()) || (await getAppMode()) !== 'network') return null;
-    // Photos stay on the phone while uploads are switched off: they may be switched on by now.
+    // Photos stay on the phone while uploads are switched off, so this checks whether they are on again.
     await getServerUploadSwitches();
     const { done, failed } = await sendWaiting([pendingCustomers, pendingLeads]);
     if (done > 0 && !hasRefused) {

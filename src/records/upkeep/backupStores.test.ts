@@ -47,7 +47,7 @@ it('keeps the history of a trip through edits, imports and its deletion', async 
   expect(await exportDrivingRecords()).toMatchObject({ records: [], deletedRecords: [] });
 });
 
-it('changes bills by id, and imports into no list that it cannot read', async () => {
+it('updates bills by id and imports nothing into an unreadable list', async () => {
   const { id } = await addLocalBill({ customerId: 'a', type: '电费' });
   expect(await importLocalBills([{ id }, { id: 'old', customerId: 'a', createdAt: '2020-01-01' }])).toBe(1);
   expect(await updateLocalBill(id, { amount: 5 })).toMatchObject({ id, amount: 5, type: '电费' });

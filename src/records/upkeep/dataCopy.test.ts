@@ -7,7 +7,7 @@ import { addLocalReminder, getReminders, updateLocalReminder } from '@/records/r
 
 import { exportData, filterDataByCreator, importData } from './dataCopy';
 
-it('copies what was chosen and brings it back without losing newer changes', async () => {
+it('exports the chosen data and imports it without overwriting newer changes', async () => {
   await setAppMode('offline');
   vi.useFakeTimers({ now: Date.now() - 60_000, toFake: ['Date'] });
   await addLocalOutcallCustomer({ id: 'a', name: '甲', created_by: '王磊' });

@@ -27,7 +27,10 @@ interface DataCopy extends Partial<Lists> {
   exportTime: string;
 }
 
-/** All customers of the edition, with their unfinished changes; fails where the phone or the backend cannot be read. */
+/**
+ * Reads all customers of the edition, including unfinished changes. Fails if the phone's storage or the backend
+ * can't be read.
+ */
 export async function readCustomers(): Promise<Customer[]> {
   if ((await getAppMode()) === 'offline') return readLocalCustomersRaw();
   const { customers, isWhole } = await storedCustomers.readCustomerList(undefined, {
@@ -38,7 +41,7 @@ export async function readCustomers(): Promise<Customer[]> {
   return customers;
 }
 
-/** Reads are strict: what cannot be read must not be taken for empty. */
+/** `read` fails if the records can't be read, so that they aren't mistaken for an empty list. */
 const STORES: {
   [Kind in DataKind]: { read(): Promise<Lists[Kind]>; save(list: Lists[Kind]): Promise<void> };
 } = {
@@ -49,7 +52,7 @@ const STORES: {
 };
 const KINDS = Object.keys(STORES) as DataKind[];
 
-/** The records of the present edition. */
+/** Copies the chosen kinds of records from the present edition. */
 export async function exportData(wanted: readonly (DataKind | 'all')[]): Promise<DataCopy> {
   const copy: DataCopy = { version: '2.0.0', exportTime: new Date().toISOString() };
   for (const kind of KINDS) {
@@ -60,7 +63,7 @@ export async function exportData(wanted: readonly (DataKind | 'all')[]): Promise
   return copy;
 }
 
-/** The customers, leads and reminders that this person has made. */
+/** Copies the customers, leads and reminders that this person has created. */
 export async function filterDataByCreator(name: string): Promise<DataCopy> {
   const copy = await exportData(['customers', 'outcall', 'reminders']);
   const isTheirs = ({ created_by }: { created_by?: unknown }) => created_by === name;
@@ -78,7 +81,10 @@ const changedAt = (record: Fields): number =>
 type Outcome = 'added' | 'updated' | 'unchanged' | 'skipped';
 type ImportCounts = Record<Outcome, number>;
 
-/** Of two records with one id the newer one stays; "append" only adds. */
+/**
+ * Decides about an imported record. Of two records with the same id, the newer one is kept. With "append",
+ * records are only added.
+ */
 function outcomeOf(record: Fields, present: Fields | undefined, mode?: string): Outcome {
   if (!record.id) return 'skipped';
   if (!present) return 'added';
@@ -102,8 +108,9 @@ async function importList(kind: DataKind, incoming: readonly Fields[], mode?: st
 }
 
 /**
- * Into the phone's own lists: "overwrite" replaces each one that the copy holds, "append" only adds to it, anything
- * else merges. In the network edition records live elsewhere, and all are skipped.
+ * Imports a copy into the phone's lists. "overwrite" replaces each list that the copy has, "append" only adds
+ * records, anything else merges them. In the network edition all records are skipped, since they aren't stored
+ * on the phone.
  */
 export async function importData(
   copy: Partial<DataCopy>,

@@ -31,7 +31,7 @@ interface DrivingChange {
   user: string;
   /** The changes in words. */
   changes: string;
-  /** Of an edit, without their own histories. */
+  /** For an edit: the record before and after it, without the history. */
   before?: DrivingRecord;
   after?: DrivingRecord;
 }
@@ -170,7 +170,7 @@ const changeText = (before: DrivingRecord, after: DrivingRecord): string =>
     .map(([field, label, shown]) => `${label}: ${shown(before[field])} → ${shown(after[field])}`)
     .join(', ') || '修改记录';
 
-/** Null when no record has the id. */
+/** Runs `work` with a stored record, or returns null if there is none with this id. */
 async function withRecord(
   id: string,
   work: (stored: DrivingRecord, runner: SqlRunner) => Promise<DrivingRecord>,
@@ -181,7 +181,6 @@ async function withRecord(
   });
 }
 
-/** Answers the record after the edit. */
 export async function updateDrivingRecord(
   id: string,
   changes: Partial<DrivingRecord>,
@@ -206,7 +205,7 @@ export async function updateDrivingRecord(
   });
 }
 
-/** Leaves a copy, and answers the record. */
+/** Deletes a record, keeps a copy among the deleted ones, and returns it. */
 export async function deleteDrivingRecord(id: string, operator?: string): Promise<DrivingRecord | null> {
   const deleted_by = await resolveOperatorName(operator);
   return withRecord(id, async (record, runner) => {

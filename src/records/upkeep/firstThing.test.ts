@@ -6,7 +6,7 @@ import { addLocalOutcallCustomer, flushPendingLeadOps, getLocalOutcallCustomers 
 
 const company = await companyForTests();
 const ME = '13900000005';
-/** As the phone had named them before the backend did. */
+/** Temporary ids from before the backend has assigned its own. */
 const first = { customer: '', visit: '', lead: '' };
 
 beforeEach(async () => {
@@ -87,7 +87,7 @@ it.each<[string, (app: Rooms) => Promise<unknown>, unknown]>([
     ({ deleteLocalOutcallCustomers }) => deleteLocalOutcallCustomers([first.lead]),
     { skipped: 0 },
   ],
-])('by the id that the phone had given it, first thing after a start: %s', async (_, act, outcome) => {
+])("accepts a record's temporary id right after a restart: %s", async (_, act, outcome) => {
   await restartApp();
   const answer = await act(await rooms());
   if (typeof outcome === 'object') expect(answer).toMatchObject(outcome as object);

@@ -17,7 +17,7 @@ export interface LocalBill {
 
 const KEY = 'local_bills';
 const strict = jsonList<LocalBill>(KEY);
-/** For single changes a text that is no list counts as an empty one. */
+/** For single changes, text that isn't a list counts as an empty one. */
 const stored = jsonList<LocalBill>(KEY, { unreadableIsEmpty: true });
 
 const answering =
@@ -35,7 +35,7 @@ const passingOn = (text: string) => (error: unknown) => {
 const ofCustomer = (bills: LocalBill[], customerId: unknown) =>
   bills.filter((bill) => bill.customerId === customerId);
 
-/** Strictly: what cannot be read is an error. For backups and merges. */
+/** Reads all bills, for backups and merges. Fails if they can't be read. */
 export const readLocalBills = strict.readStrict;
 
 /** In the order in which they were added; empty when they cannot be read. */
@@ -88,7 +88,7 @@ export const deleteLocalBill = (id: string): Promise<boolean> =>
 export const deleteCustomerLocalBills = (customerId: string | number): Promise<boolean> =>
   removeBills((bill) => bill.customerId === customerId, '删除客户本地账单失败:');
 
-/** Adds those whose id is new and answers how many; a list that cannot be read stays as it is. */
+/** Adds the bills with new ids and returns how many. A list that can't be read stays as it is. */
 export async function importLocalBills(incoming: readonly LocalBill[]): Promise<number> {
   let added: LocalBill[] = [];
   return strict

@@ -25,7 +25,7 @@ const count = (file: string, table: string) => {
 };
 const tomorrow = () => new Date(Date.now() + 86_400_000);
 
-it('empties what is named, with its notifications, and nothing that waits for the backend', async () => {
+it('wipes the chosen data and its notifications, but nothing pending for the backend', async () => {
   await setAppMode('offline');
   const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
   await addLocalVisit(id, { visitType: '电话拜访' });
@@ -52,7 +52,7 @@ it('empties what is named, with its notifications, and nothing that waits for th
   expect((await notifications.scheduled()).map((one) => one.id)).toEqual(['reminder_1']);
 });
 
-it('takes what its user and the offline edition have begun, and leaves that of other accounts', async () => {
+it('wipes drafts and interrupted forms of the user and the offline edition only', async () => {
   const users = ['', '13900000005', '13900000006'];
   const enter = async (phone: string) => {
     await setAppMode(phone ? 'network' : 'offline');
@@ -77,7 +77,7 @@ it('takes what its user and the offline edition have begun, and leaves that of o
   ]);
 });
 
-it("leaves of the phone's calendar the user's own appointments", async () => {
+it("deletes only events made by the app from the phone's calendar", async () => {
   const write = () => calendar.createEvent('1', {} as never);
   const [own, offline, older, followUp, ring] = [
     await write(),
@@ -110,7 +110,7 @@ it("leaves of the phone's calendar the user's own appointments", async () => {
   expect([...calendarBook.events.keys()]).toEqual([own]);
 });
 
-it('lets nothing ring any more for customers that are gone', async () => {
+it('cancels reminders of wiped customers and keeps all others', async () => {
   await setAppMode('offline');
   const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
   const remind = (customer_id?: string) =>
@@ -135,7 +135,7 @@ it('lets nothing ring any more for customers that are gone', async () => {
   expect((await notifications.scheduled()).map((one) => one.id)).not.toContain(alarmId(other.id));
 });
 
-it('takes a missing table for an empty one, but reports rows that stay', async () => {
+it("ignores a missing table, but fails when rows can't be deleted", async () => {
   await wipeLocalData('legacyRecords');
   await initDatabase();
   await initDatabase();

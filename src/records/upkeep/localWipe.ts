@@ -41,14 +41,19 @@ import { clearDeletedDrivingRecords, saveDrivingRecords } from './drivingRecords
 import { clearLocalBills } from './localBills';
 
 /**
- * The one way to empty what the phone holds. Every store has its line here, in either edition alike: a wipe must also
- * reach what no screen has opened since the start. Changes that wait for the backend are in no line, nor is what other
- * accounts keep on the phone.
+ * Empties the stores on the phone. Every store has its line here, in either edition, since a wipe must also
+ * reach what no screen has opened since the start. Unsent changes aren't included, nor is anything that belongs
+ * to other accounts.
  */
 const EMPTY = {
-  /** Of the network edition's follow-ups and reminders; the offline edition's go with their records. */
+  /**
+   * Events for follow-ups and reminders of the network edition. Those of the offline edition are removed with
+   * their records.
+   */
   calendarEvents: removeAllEvents,
-  /** With their reminders, and what the user's own account has begun: drafts, interrupted forms. */
+  /**
+   * Customers with their reminders, and what this account has left unfinished: drafts and interrupted forms.
+   */
   customers: async () => {
     await clearLocalCustomers(silenceCustomers);
     await removeCustomerDraft();
@@ -66,9 +71,9 @@ const EMPTY = {
   visits: () => saveLocalVisits([]),
   /** Each customer's own list, and that of an older version. */
   customerVisits: removeAllVisitLists,
-  /** Customers, visits and check-ins of the offline edition's beginnings. */
+  /** Customers, visits and check-ins from the first versions of the offline edition. */
   olderRecords: removeOlderRecords,
-  /** With their follow-ups. */
+  /** Leads with their follow-ups. */
   leads: clearLeadsOnPhone,
   appointments: clearLocalAppointments,
   drivingCosts: async () => {
@@ -78,7 +83,7 @@ const EMPTY = {
   deletedDrivingCosts: clearDeletedOnPhone,
   drivers: () => putDriversOnPhone([]),
   drivingSettings: resetFuelSettingsOnPhone,
-  /** The trips that only backups bring. */
+  /** Trips, which only come from backups. */
   drivingRecords: () => saveDrivingRecords([]),
   deletedDrivingRecords: clearDeletedDrivingRecords,
   reminders: async () => {
@@ -96,7 +101,10 @@ const EMPTY = {
 
 type LocalData = keyof typeof EMPTY;
 
-/** Empties what is named, in that order. Fails at the first that could not be emptied; those before it are empty. */
+/**
+ * Empties these stores in the given order. Fails at the first one that can't be emptied; those before it stay
+ * empty.
+ */
 export async function wipeLocalData(...data: LocalData[]): Promise<void> {
   try {
     for (const name of data) await EMPTY[name]();
@@ -105,7 +113,9 @@ export async function wipeLocalData(...data: LocalData[]): Promise<void> {
   }
 }
 
-/** "清除所有数据" of the backup and query screens. The network edition's costs are not on the phone. */
+/**
+ * Handles "清除所有数据" on the backup and query screens. Driving costs of the network edition aren't on the phone.
+ */
 export async function clearAllLocalData() {
   const isOffline = (await getAppMode()) === 'offline';
   await wipeLocalData(
@@ -125,7 +135,7 @@ const LEGACY_TABLES = [
   'follow_up_reminders',
 ];
 
-/** A table that was never made is as good as empty. */
+/** Empties these tables. One that was never created counts as empty. */
 async function emptyLegacyTables(tables: readonly string[]): Promise<void> {
   const database = await getDB();
   const made = await database.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'");
@@ -135,7 +145,7 @@ async function emptyLegacyTables(tables: readonly string[]): Promise<void> {
   });
 }
 
-/** Nothing rings any more for customers that are about to go. */
+/** Cancels reminders and calendar events of customers that are about to be removed. */
 async function silenceCustomers(customers: readonly Customer[]): Promise<void> {
   const events = await getOfflineCalendarSyncMap();
   for (const { id, calendar_event_id } of customers) {

@@ -5,8 +5,8 @@ import { quietAboutLoss } from '@/records/base/piiKey';
 import { readLocalCustomersRaw } from '@/records/customers';
 
 /**
- * Data that the phone's key does not open at this start: `forNow` anything encrypted, since the key could not be read;
- * `forGood` values of the offline edition's customers, which were encrypted with a lost one.
+ * Tells whether there is data that can't be decrypted. `forNow`: the key can't be read at this start, so
+ * nothing can be decrypted. `forGood`: customers of the offline edition were encrypted with a key that is lost.
  */
 export async function unreadableData(): Promise<'forNow' | 'forGood' | null> {
   if (!(await preparePiiKey())) return (await keyValue.keysWith(ENCRYPTED)).length > 0 ? 'forNow' : null;

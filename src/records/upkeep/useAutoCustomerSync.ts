@@ -12,7 +12,10 @@ const SCHEDULE: JobSchedule = {
 };
 const UNFORCED: readonly JobOccasion[] = ['interval', 'foreground'];
 
-/** Mounted once, by the root layout: sends what waits, at once when its user or the network has come back. */
+/**
+ * Sends what is waiting, regularly and as soon as the user or the network is back. Mounted once, by the root
+ * layout.
+ */
 export function useAutoCustomerSync(): void {
   useBackgroundJob(SCHEDULE, (_, occasion) => runAutoCustomerSync(!UNFORCED.includes(occasion)));
 }

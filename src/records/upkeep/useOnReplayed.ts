@@ -2,7 +2,10 @@ import { useOnFocus, useOnNewDay } from '@/core/navigation/focus';
 
 import { onReplayed } from './autoCustomerSync';
 
-/** Reads anew while the screen is in view, when what it shows may be old; `read` answers when it has. */
+/**
+ * Reads a screen's data again while it is in view, when that may be outdated. `read` returns a promise that
+ * resolves when it is done.
+ */
 export function useOnReplayed(read: () => Promise<unknown> | false | null): void {
   useOnFocus(() => onReplayed(() => read()));
   useOnNewDay(read);

@@ -3,7 +3,10 @@ import { pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
 import { countPhotosToUpload } from '@/records/photos';
 
-/** How many saves and photos wait to be sent for who uses the phone; also right after the backend has ended the session. */
+/**
+ * Returns the number of the user's saves and photos that are waiting to be sent. Also works right after the
+ * backend has ended the session.
+ */
 export async function countWaiting(): Promise<number> {
   if ((await getAppModeOr('network')) === 'offline') return 0;
   const [customers, leads, photos] = await Promise.all([

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { buildCustomerCopyText } from './copyText';
 
-it('the copied text holds what is filled in, by section', () => {
+it('copies only filled-in customer fields, grouped by section', () => {
   const text = buildCustomerCopyText({
     company_name: '新华商贸有限公司',
     shop_sign_name: ' 新华超市 ',
@@ -37,7 +37,7 @@ it('the copied text holds what is filled in, by section', () => {
 再上门`);
 });
 
-it('a customer without any details is one line', () => {
+it('copies a single line for a customer without details', () => {
   expect(buildCustomerCopyText({ address: ' -- ', notes: 'null' })).toBe('【客户信息】未命名客户');
   expect(buildCustomerCopyText(null)).toBe('');
 });
@@ -45,13 +45,10 @@ it('a customer without any details is one line', () => {
 it.each([
   ['tou', '平价：0.25元'],
   ['fixed', '合同价格：0.28元'],
-])(
-  'of a customer that an earlier version has signed at %s only the agreed price is copied',
-  (mode, price) => {
-    const suggested = { peak_price: 0.3675, flat_price: 0.21, valley_price: 0.0525, contract_price: 0.21 };
-    const agreed = mode === 'tou' ? { peak_price: 0.4375, flat_price: 0.25 } : { contract_price: 0.28 };
-    const text = buildCustomerCopyText({ pricing_mode: mode, ...suggested, ...agreed });
-    expect(text).toContain(price);
-    expect(text).not.toContain('0.21元');
-  },
-);
+])('copies the agreed price but not the suggested one in pricing mode %s', (mode, price) => {
+  const suggested = { peak_price: 0.3675, flat_price: 0.21, valley_price: 0.0525, contract_price: 0.21 };
+  const agreed = mode === 'tou' ? { peak_price: 0.4375, flat_price: 0.25 } : { contract_price: 0.28 };
+  const text = buildCustomerCopyText({ pricing_mode: mode, ...suggested, ...agreed });
+  expect(text).toContain(price);
+  expect(text).not.toContain('0.21元');
+});

@@ -90,14 +90,17 @@ const SECTIONS: readonly { title: string; rows: readonly Row[] }[] = [
   },
 ];
 
-/** The trimmed text of a value; empty when it says nothing. */
+/** Returns the trimmed text of a value; an empty string for placeholders such as "无". */
 function plain(value: unknown): string {
   if (Array.isArray(value)) return value.map(plain).filter(Boolean).join('、');
   const text = trimmedText(value);
   return BLANKS.includes(text) ? '' : text;
 }
 
-/** A customer's details for the clipboard: what is filled in, by section, the notes last. */
+/**
+ * Returns a customer's details for the clipboard: all fields that are filled in, by section, with the notes
+ * last.
+ */
 export function buildCustomerCopyText(customer: Partial<Customer> | null | undefined): string {
   if (!customer) return '';
   const name = plain(customer.company_name) || plain(customer.shop_sign_name) || '未命名客户';

@@ -1,10 +1,10 @@
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 
-/** From this usage on (kWh) a lead deserves attention whatever its notes say. */
+/** From this usage (kWh), a lead deserves attention whatever its notes say. */
 const IMPORTANT_KWH = 1_000_000;
 
-/** The first rule with one of its words in the notes decides. */
+/** The first rule with a word that occurs in the notes applies. */
 const RULES = [
   { words: /拒绝|不合作|不需要|没兴趣|不感兴趣|已签别家|不要|已和其他售电/, tag: '已拒绝' },
   { words: /联系不上|关机|停机|空号|无人接|未接通|打不通/, tag: '联系不上' },

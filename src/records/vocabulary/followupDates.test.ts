@@ -10,7 +10,7 @@ it.each([
   ['nextWeek', '2026-03-07T09:00:00', '2026-03-16'],
   ['nextMonth', '2027-01-31T09:00:00', '2027-03-03'],
   ['someday', '2026-03-04T09:00:00', '2026-03-04'],
-])('%s, chosen at %s, is %s', (kind, now, day) => {
+])('the quick follow-up option %s chosen at %s gives %s', (kind, now, day) => {
   expect(quickFollowUpDate(kind, now)).toBe(day);
 });
 
@@ -22,7 +22,7 @@ it.each([
   ['2026-12-31T23:00:00', '2027-01-01', '2027-01-01'],
   // 30 December is a Saturday.
   ['2028-11-17T09:00:00', '2028-11-20', '2029-01-01'],
-])('the end of the year, chosen at %s, lies between %s and %s', (now, earliest, latest) => {
+])('an end-of-year follow-up chosen at %s falls between %s and %s', (now, earliest, latest) => {
   vi.spyOn(Math, 'random').mockReturnValueOnce(0).mockReturnValueOnce(0.9999);
   expect([quickFollowUpDate('yearEnd', now), quickFollowUpDate('yearEnd', now)]).toEqual([earliest, latest]);
 });

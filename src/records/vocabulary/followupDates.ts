@@ -13,8 +13,8 @@ export const QUICK_FOLLOW_UPS = [
 export const QUICK_FOLLOW_UP_TIME = '10:30';
 
 /**
- * Any day from 10 October, but not before tomorrow, to 30 December, so that the year's renewals don't all fall on one
- * day. With no such day left it is tomorrow.
+ * Returns a random day from 10 October, tomorrow at the earliest, to 30 December, so that the year's renewals
+ * don't all fall on one day. Returns tomorrow when no such day is left.
  */
 function someDayBeforeYearEnd(now: Date): Date {
   const tomorrow = addDaysLocal(now, 1);
@@ -33,7 +33,7 @@ function chosenDay(kind: string, now: Date): Date {
     case 'nextWeek':
       return addDaysLocal(now, 7);
     case 'nextMonth': {
-      // The days that a shorter month lacks run on into the one after it.
+      // In a shorter month, the date overflows into the next one.
       const day = new Date(now);
       day.setMonth(day.getMonth() + 1);
       return day;
@@ -45,7 +45,7 @@ function chosenDay(kind: string, now: Date): Date {
   }
 }
 
-/** The day key of a quick choice; what falls on a weekend moves to Monday. */
+/** Returns the day key for a quick choice. Weekends move to Monday. */
 export function quickFollowUpDate(kind: string, now: Date | number | string = new Date()): string {
   const day = chosenDay(kind, new Date(now));
   return workdayKey(day);

@@ -17,11 +17,11 @@ it.each([
   ['toString', '其他'],
   [0, '其他'],
   [undefined, '其他'],
-])('%j is of the kind %s', (value, type) => {
+])('reads the follow-up type %j as %s', (value, type) => {
   expect(normalizeFollowupType(value)).toBe(type);
 });
 
-it('kinds go to the backend and come back, tags and others as notes', () => {
+it("converts follow-up types to the backend's and back, with tags and others as notes", () => {
   const roundTrip = (type: string) => fromServerFollowupType(toServerFollowupType(type));
   expect(['电话', '微信', '实地拜访', '状态', '备注', '标签', '其他'].map(roundTrip)).toEqual([
     '电话',

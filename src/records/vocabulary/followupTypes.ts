@@ -3,13 +3,13 @@ import type { IconName } from '@/ui/basics/Icon';
 import type { ColorPair } from '@/ui/basics/theme';
 
 /**
- * The kinds of lead follow-ups. Records carry them as words of several generations of the app and as the backend's
- * codes; every function here takes any of these.
+ * The kinds of lead follow-ups. Records contain the wording of several versions of the app or the backend's
+ * codes; every function here accepts all of them.
  */
 export const FOLLOWUP_TYPES = ['电话', '微信', '实地拜访', '标签', '备注', '状态', '其他'] as const;
 export type FollowupType = (typeof FOLLOWUP_TYPES)[number];
 
-/** The kinds that are contacts with the customer; the others record work on the lead. */
+/** Kinds that are a contact with the customer. The others record changes to the lead. */
 export const FOLLOWUP_CHANNELS: readonly FollowupType[] = ['电话', '微信', '实地拜访', '其他'];
 
 export const FOLLOWUP_TYPE_LABEL: Readonly<Record<FollowupType, string>> = {
@@ -34,7 +34,7 @@ export const FOLLOWUP_TYPE_STYLE: Readonly<Record<FollowupType, FollowupTypeStyl
   其他: { bg: '#f3f4f6', text: '#4b5563', icon: 'circle' },
 };
 
-/** The backend knows two kinds more than the app makes. */
+/** Includes two kinds that only the backend creates. */
 export const FOLLOWUP_SERVER_CODES: Readonly<Record<FollowupType | '合同' | '照片', string>> = {
   电话: 'phone',
   微信: 'wechat',
@@ -78,7 +78,7 @@ export const FOLLOWUP_TYPE_ALIASES: Readonly<Record<string, FollowupType>> = {
   other: '其他',
 };
 
-/** For longer texts, in this order. */
+/** Patterns for longer texts; the first match applies. */
 const PARTS: readonly (readonly [RegExp, FollowupType])[] = [
   [/实地|拜访|上门/, '实地拜访'],
   [/电话/, '电话'],

@@ -17,11 +17,12 @@ it.each([
   [{ route: '周一东线', address: '喀什市人民东路' }, '喀什地区', '喀什市'],
   [{ route: '其他地区', address: '喀什市乌鲁木齐路' }, '喀什地区', '喀什市'],
   [{ route: '周一东线' }, '其他地区', '周一东线'],
-])('the tab counts %o in %s, %s', (customer, region, place) => {
+])('the statistics tab counts the customer %o in region %s, place %s', (customer, region, place) => {
   expect(placeOf(customer)).toEqual({ region, place });
 });
 
-it('counts nowhere who has neither route nor address', () => expect(placeOf({ route: null })).toBeNull());
+it('the statistics tab skips a customer with neither route nor address', () =>
+  expect(placeOf({ route: null })).toBeNull());
 
 it.each([
   ['', '其他地区'],
@@ -31,6 +32,6 @@ it.each([
   ['沙湾市', '其他地区'],
   ['新疆库尔勒', '巴音郭楞蒙古自治州'],
   ['阿克', '克州'],
-])('the cards count the route "%s" in %s', (route, region, address = '') => {
+])('the detailed statistics count the route "%s" in %s', (route, region, address = '') => {
   expect(getRegionFromRoute(route, address)).toBe(region);
 });

@@ -1,12 +1,14 @@
 import { guessTopRegion } from '@/core/fields/regions';
 import type { Fields } from '@/records/base/fields';
 
-/** Under which region and place the statistics count a customer: plain matching of texts, no geocoding. */
+/**
+ * Decides under which region and place the statistics count a customer. Only matches texts, without geocoding.
+ */
 
 const NAMED_REGIONS = ['喀什地区', '克州', '阿克苏地区', '和田地区', '巴音郭楞蒙古自治州'] as const;
 const ELSEWHERE = '其他地区';
 
-/** In the order in which they are shown. */
+/** In display order. */
 export const STATS_REGIONS = [...NAMED_REGIONS, ELSEWHERE] as const;
 export type StatsRegion = (typeof STATS_REGIONS)[number];
 
@@ -48,7 +50,7 @@ const regionOfName = new Map<string, StatsRegion>([
   ...STATS_REGION_TABLE,
 ]);
 
-/** Thousands of customers are filed under a few routes. */
+/** Caches the results, since thousands of customers share a few routes. */
 function remembering(judge: (route: string) => StatsRegion | null): (route: string) => StatsRegion | null {
   const judged = new Map<string, StatsRegion | null>();
   return (route) => {
@@ -59,8 +61,8 @@ function remembering(judge: (route: string) => StatsRegion | null): (route: stri
 }
 
 /**
- * Of a route as the app's picker stores it, or a name of the table. Null when it names no place: imported customers
- * have the names of tours there.
+ * Returns the region for a route, which is a place from the app's picker or from the table above. Null when it
+ * isn't a place: imported customers have names of tours there.
  */
 const knownRegion = remembering((route) => {
   const top = guessTopRegion(route);
@@ -71,7 +73,7 @@ const knownRegion = remembering((route) => {
     : (NAMED_REGIONS.find((region) => region === top) ?? ELSEWHERE);
 });
 
-/** A part of a name, or a text that holds one, counts too. */
+/** Also matches parts of a place name, and texts that contain one. */
 const likelyRegion = remembering((route) => {
   const matches = ([place]: readonly [string, StatsRegion]) => route.includes(place) || place.includes(route);
   return (route && STATS_REGION_TABLE.find(matches)?.[1]) || null;
@@ -79,7 +81,10 @@ const likelyRegion = remembering((route) => {
 
 const TABLE_PLACE = new RegExp(STATS_REGION_TABLE.map(([place]) => place).join('|'));
 
-/** Null when it names no place. Of several the first counts, for streets are named after other towns. */
+/**
+ * Returns null when the address contains no known place. Of several places the first one counts, since streets
+ * are named after other towns.
+ */
 function regionInAddress(address: string): StatsRegion | null {
   const named = NAMED_REGIONS.find((region) => address.includes(region));
   return named ?? regionOfName.get(TABLE_PLACE.exec(address)?.[0] ?? '') ?? null;
@@ -90,7 +95,7 @@ export const getRegionFromAddress = (address: string): StatsRegion => regionInAd
 /** Whether the region of a customer with this route depends on the address. */
 export const needsAddress = (route: string): boolean => knownRegion(route) === null;
 
-/** Where the cards of the detailed statistics count a customer or lead. */
+/** Returns the region under which the cards of the detailed statistics count a customer or lead. */
 export const getRegionFromRoute = (route: string, address = ''): StatsRegion =>
   knownRegion(route) ?? regionInAddress(address) ?? likelyRegion(route) ?? ELSEWHERE;
 
@@ -101,7 +106,7 @@ export function getCountyFromAddress(address: string): string {
   return stem ? `${stem}市` : NO_PLACE;
 }
 
-/** Where the statistics tab counts a customer; null without route and address. */
+/** Returns where the statistics tab counts a customer; null without route and address. */
 export function placeOf(customer: Fields): { region: StatsRegion; place: string } | null {
   const route = String(customer.route || '');
   const address = String(customer.address || '');

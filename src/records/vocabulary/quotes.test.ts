@@ -10,7 +10,7 @@ it.each([
   [{ pricing_mode: 'TOU', fixed_price: '0.42' }, null],
   [{ price_mode: '', pricing_mode: 'tou', contract_price: 0.5, flat_price: 0.4 }, 0.5],
   [{ fixed_price: '0.4-0.5', flat_price: '' }, null],
-])('%j is quoted at %j', (record, price) => {
+])('a lead with %j is quoted at %j', (record, price) => {
   expect(getLeadQuotePrice(record)).toBe(price);
 });
 
@@ -19,6 +19,6 @@ it.each([
   [{ followup_notes: '已加', last_note: '下次上门' }, '已加微信'],
   [{ electricity_usage: '1,200,000' }, '重点跟进'],
   [{ electricity_usage: '120万度电以上' }, ''],
-])('%j suggests the tag %j', (lead, tag) => {
+])('a lead with %j suggests the tag %j', (lead, tag) => {
   expect(inferFollowUpTag(lead)).toBe(tag);
 });

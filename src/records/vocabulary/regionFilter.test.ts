@@ -35,6 +35,6 @@ it.each([
   ['巴音郭楞蒙古自治州', { address: '轮台县解放路' }, true],
   ['克州', { route: '阿克' }, true],
   ['constructor', { route: '喀什市' }, false],
-])('region %s, customer %o: %s', (region, customer, isIn) => {
+])('the region filter %s matches customer %o: %s', (region, customer, isIn) => {
   expect(regionTest(region)(customer)).toBe(isIn);
 });

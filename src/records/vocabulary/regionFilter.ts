@@ -4,11 +4,11 @@ import { type Fields, firstText, lookUp, trimmedText } from '@/records/base/fiel
 import { getRegionFromAddress, getRegionFromRoute, placeOf } from './places';
 
 /**
- * Which customers belong to a region that lists and maps are narrowed to. Records name a county, a region or nothing;
- * then the address tells.
+ * Tells which customers belong to the region that a list or map is filtered by, from the county or region in
+ * the record, or from the address.
  */
 
-/** Regions that are filed under a long and a short name. */
+/** Regions stored under a long and a short name. */
 const SHORT_NAMES: Readonly<Record<string, string>> = {
   克孜勒苏柯尔克孜自治州: '克州',
   巴音郭楞蒙古自治州: '巴州',
@@ -17,13 +17,13 @@ const SHORT_NAMES: Readonly<Record<string, string>> = {
   其他地区: '其它地区',
 };
 
-/** A region as pickers and records write it, by its county, else by its short name, else as it was typed. */
+/** Returns a region as pickers and records write it: its county, or its short name, or the text as typed. */
 export function filedRegion(text: string): string {
   const top = guessTopRegion(text);
   return guessSubRegion(text) || (lookUp(SHORT_NAMES, top) ?? top);
 }
 
-/** As pickers name it. */
+/** Returns a region's name in pickers. */
 export const longRegionName = (region: string): string =>
   Object.keys(SHORT_NAMES).find((name) => SHORT_NAMES[name] === region) ?? region;
 
@@ -48,13 +48,13 @@ const regionGroupTable = new Map(
   Object.entries(COUNTIES).flatMap(([region, counties]) => counties.map((county) => [county, region])),
 );
 
-/** The test of one region, for many customers: the region by their route, or by their address. */
+/** Returns a test for customers in a region, by their route or address. */
 export function regionTest(region: string): (customer: Fields) => boolean {
   const wanted = filedRegion(region);
   const isElsewhere = wanted === SHORT_NAMES.其他地区;
   const inAddress = regionGroupTable.has(wanted) ? [wanted] : (lookUp(COUNTIES, wanted) ?? []);
   const inPicker = subRegionsOf(longRegionName(wanted));
-  /** Thousands of customers are filed under a few regions. */
+  /** Caches the results, since thousands of customers share a few routes. */
   const judged = new Map<string, boolean>();
   const isFiledThere = (route: string) => {
     const filed = filedRegion(route);
@@ -72,7 +72,7 @@ export function regionTest(region: string): (customer: Fields) => boolean {
   };
 }
 
-/** A figure of the statistics opens all that it has counted under its region or place. */
+/** Tapping a figure in the statistics must open every customer that was counted for it. */
 function countedTest(names: readonly string[]): (customer: Fields) => boolean {
   return (customer) => {
     const counted = placeOf(customer);

@@ -1,7 +1,7 @@
 import { lookUp, trimmedText } from '@/records/base/fields';
 import type { ColorPair } from '@/ui/basics/theme';
 
-/** The colours that stand for the statuses of `vocabularies.ts`, each set for the places named with it. */
+/** Colours of the statuses in `vocabularies.ts`, with a separate set for each kind of place that shows them. */
 type Status = string | null | undefined;
 
 const pair = (bg: string, text: string): ColorPair => ({ bg, text });
@@ -11,7 +11,7 @@ const find = <Value>(table: Readonly<Record<string, Value>>, status: Status): Va
 
 const GREY = pair('#f3f4f6', '#6b7280');
 
-/** What picks the colour of a free text: an unsigned 32-bit number. */
+/** Returns an unsigned 32-bit hash, which selects the colour of a free text. */
 export function textHash(text: string): number {
   let hash = 0;
   for (let index = 0; index < text.length; index++)
@@ -19,7 +19,7 @@ export function textHash(text: string): number {
   return hash;
 }
 
-/** One hue of its own for a text without fixed colours: the same on every device. */
+/** Returns colours for a text without fixed ones, with a hue that is the same on every device. */
 function hashColors(status: string): ColorPair {
   const hue = textHash(status) % 360;
   return pair(`hsl(${hue}, 70%, 94%)`, `hsl(${hue}, 65%, 34%)`);
@@ -67,7 +67,7 @@ const ENTRY_BADGES: Readonly<Record<string, ColorPair>> = {
 
 export const getEntryStatusColor = (status: Status): ColorPair => badgeColors(ENTRY_BADGES, status);
 
-/** Markers; the map pages get the whole table, keyed by status. */
+/** Colours of map markers. The map pages get the whole table. */
 export const MAP_STATUS_COLORS: Readonly<Record<string, string>> = {
   待跟进: '#F59E0B',
   有意向: '#06B6D4',
@@ -131,5 +131,5 @@ const FOLLOWUP_RECORD_BADGES: Readonly<Record<string, ColorPair>> = {
 export const getFollowupRecordStatusColor = (status: Status): ColorPair =>
   find(FOLLOWUP_RECORD_BADGES, status) ?? GREY;
 
-/** Whatever the status, on the page of one lead. */
+/** Used on the page of a lead, whatever its status. */
 export const LEAD_PAGE_STATUS_COLOR = pair('#EFF6FF', '#2563EB');

@@ -14,7 +14,7 @@ it.each([
   ['约3', null],
   ['', null],
   [null, null],
-])('%j begins with the number %j', (text, number) => expect(leadingNumber(text)).toBe(number));
+])('reads the number at the start of %j as %j', (text, number) => expect(leadingNumber(text)).toBe(number));
 
 it.each([
   ['0.21', '0.3675', '0.0525'],

@@ -27,7 +27,7 @@ it.each([
   [' 12万 ', '12万'],
   ['0x10', '0x10'],
   [undefined, ''],
-])('the usage %j belongs to %j', (usage, bucket) => {
+])('puts the electricity usage %j into the range %j', (usage, bucket) => {
   expect(normalizeElectricityUsage(usage)).toBe(bucket);
 });
 
@@ -45,7 +45,7 @@ it.each([
   expect(formatLeadElectricityUsage(usage)).toBe(shown);
 });
 
-it('a lead shows and is filtered by its usage per month', () => {
+it('shows and filters leads by monthly usage', () => {
   const yearly = {
     usage_monthly_kwh: null,
     usage_raw_kwh: 360000,

@@ -8,7 +8,6 @@ import { ELECTRICITY_USAGE_OPTIONS } from './vocabularies';
 type Value = string | number | null | undefined;
 type UsagePeriod = '月' | '季度' | '年';
 
-/** The lead's usage fields. */
 type LeadUsage = Pick<
   Partial<Lead>,
   'electricity_usage' | 'usage_raw_kwh' | 'usage_monthly_kwh' | 'usage_period'
@@ -17,8 +16,8 @@ type LeadUsage = Pick<
 const WAN = 10_000;
 
 /**
- * Where each bucket begins, in 万度. A figure between two buckets belongs to the lower one, and the ends 20, 30 and
- * 120, which two buckets name, to the lower one as well.
+ * The lower end of each bucket, in 万度. Figures in a gap between two buckets belong to the lower one. So do 20,
+ * 30 and 120, which are part of two labels.
  */
 const BUCKETS = [
   { from: 120, belongsBelow: true, label: '120万度电以上' },
@@ -34,11 +33,11 @@ const BUCKETS = [
 
 const withoutSeparators = (text: string): string => text.replace(/[,，\s]/g, '');
 
-/** The whole text as a number; NaN when it is none. */
+/** Parses the whole text as a number; returns NaN when it isn't one. */
 const readNumber = (text: string): number =>
   /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(text) ? Number(text) : Number.NaN;
 
-/** 0 for everything that is no number above it. */
+/** Returns 0 for anything that isn't a positive number. */
 export function readPositive(value: Value): number {
   const number = readNumber(withoutSeparators(trimmedText(value)));
   return number > 0 && Number.isFinite(number) ? number : 0;
@@ -56,7 +55,7 @@ function bucketOf(kwh: number): string {
   return bucket?.label ?? '1万度以下';
 }
 
-/** The bucket of a monthly usage, or the trimmed text when it is no figure. */
+/** Returns the bucket of a monthly usage, or the trimmed text when it isn't a number. */
 export function normalizeElectricityUsage(usage: Value): string {
   const text = trimmedText(usage);
   if (ELECTRICITY_USAGE_OPTIONS.includes(text)) return text;
@@ -64,7 +63,7 @@ export function normalizeElectricityUsage(usage: Value): string {
   return kwh ? bucketOf(kwh) : text;
 }
 
-/** A usage as it was entered, for display. */
+/** Formats a usage as it was entered. */
 export function formatLeadElectricityUsage(usage: Value): string {
   const text = trimmedText(usage);
   if (ELECTRICITY_USAGE_OPTIONS.includes(text)) return text;
@@ -76,18 +75,20 @@ export function formatLeadElectricityUsage(usage: Value): string {
 
 const MONTHS: Readonly<Record<UsagePeriod, number>> = { 月: 1, 季度: 3, 年: 12 };
 
-/** The lead's usage per month in kWh; 0 when it has no figure. */
+/** Returns a lead's monthly usage in kWh; 0 when unknown. */
 export function leadMonthlyKwh(lead: LeadUsage): number {
   const period = lead.usage_period;
   const months = period === '年' || period === '季度' ? MONTHS[period] : 1;
   return readPositive(lead.usage_monthly_kwh) || readPositive(lead.usage_raw_kwh) / months;
 }
 
-/** The bucket a lead is filtered and counted by: that of its monthly figure, else its own text. */
+/**
+ * Returns the bucket by which a lead is filtered and counted: that of its monthly usage, or else its own text.
+ */
 export const leadUsageBucket = (lead: LeadUsage): string =>
   normalizeElectricityUsage(leadMonthlyKwh(lead) || lead.electricity_usage);
 
-/** The lead's monthly usage for display. */
+/** Formats a lead's monthly usage. */
 export function formatLeadUsageWan(lead: LeadUsage | null | undefined): string {
   if (!lead) return '';
   const monthly = leadMonthlyKwh(lead);
@@ -97,9 +98,9 @@ export function formatLeadUsageWan(lead: LeadUsage | null | undefined): string {
   return isPlainDecimal(plain) ? formatKwh(Number(plain)) : formatLeadElectricityUsage(text);
 }
 
-/** What an import stores of a lead's usage. */
+/** A lead's usage as stored by an import. */
 interface LeadUsageFigures {
-  /** A bucket, or the text that was no figure. */
+  /** A bucket, or the original text when it isn't a number. */
   tier: string;
   period: UsagePeriod | '';
   rawKwh: number | null;
@@ -117,11 +118,11 @@ function readPeriod(text: Value): UsagePeriod | undefined {
   return PERIOD_WORDS.find(([, words]) => words.includes(word))?.[0];
 }
 
-/** A spreadsheet cell: a figure with whatever follows it. "1.2万" → 12000, "5000度" → 5000 */
+/** Reads a spreadsheet cell that begins with a number: "1.2万" → 12000, "5000度" → 5000 */
 function readKwhCell(cell: Value): number {
   const [, digits, rest = ''] = /^(\d+(?:\.\d+)?)(.*)$/.exec(withoutSeparators(trimmedText(cell))) ?? [];
   if (!digits) return 0;
-  // As an exponent the factor leaves no crumbs: 1.1 × 10000 would.
+  // Using an exponent instead of a multiplication avoids rounding errors.
   if (rest.includes('万')) return Number(`${digits}e4`);
   return Number(rest.includes('亿') ? `${digits}e8` : digits);
 }
@@ -131,12 +132,12 @@ function figures(rawKwh: number, period: UsagePeriod): LeadUsageFigures {
   return { tier: normalizeElectricityUsage(monthlyKwh), period, rawKwh, monthlyKwh };
 }
 
-/** The usage cells of an imported lead; null when they say nothing. */
+/** Converts the usage cells of an imported lead; returns null when they contain no usage. */
 export function normalizeLeadUsageClient(cells: {
   monthKwh?: Value;
   yearKwh?: Value;
   periodRaw?: Value;
-  /** The one usage column of older tables. */
+  /** The only usage column of older spreadsheets. */
   legacy?: Value;
 }): LeadUsageFigures | null {
   const monthly = readKwhCell(cells.monthKwh);

@@ -14,7 +14,7 @@ import {
   shouldShowFollowUpSchedule,
 } from './vocabularies';
 
-it('pricing modes of every spelling are stored as one of two, other texts as they are', () => {
+it('stores every spelling of a pricing mode as fixed or tou and keeps other texts', () => {
   expect(
     ['固定价', ' 分时段 ', 'tou', 'peak_valley', '面议', '', undefined, 'constructor'].map(
       normalizePricingMode,
@@ -28,7 +28,7 @@ it('pricing modes of every spelling are stored as one of two, other texts as the
   ]);
 });
 
-it('the unbinding step is offered for renewals and where a record has it already', () => {
+it('offers unbinding from the old retailer only for renewals or if already chosen', () => {
   const unbind = '已签次年合同，待解绑原售电公司';
   const offered = (renewal: string, process?: string) =>
     contractProcessOptionsFor(renewal, process).map(({ value }) => value);
@@ -38,7 +38,7 @@ it('the unbinding step is offered for renewals and where a record has it already
   expect(offered('过期未续签', unbind).at(-1)).toBe(unbind);
 });
 
-it('texts outside the lists get an answer too', () => {
+it('looks up phone, follow-up and colour rules, with defaults for unknown values', () => {
   expect(isPhoneRequiredForBusinessType('医疗机构')).toBe(false);
   expect(isPhoneRequiredForBusinessType(undefined)).toBe(true);
   expect(shouldShowFollowUpSchedule(' 到期未续约 ')).toBe(true);
@@ -53,7 +53,7 @@ it('texts outside the lists get an answer too', () => {
   expect(getCustomerBadgeColor('已拒绝')).toEqual({ bg: '#f3f4f6', text: '#6b7280' });
 });
 
-it('a status without colours of its own gets a hue that is the same everywhere', () => {
+it('gives an unknown status the same generated colour everywhere', () => {
   expect(getCustomerStatusColor(' abc ')).toEqual({ bg: 'hsl(234, 70%, 94%)', text: 'hsl(234, 65%, 34%)' });
   // Long enough to pass 32 bits.
   const hash = [...'客户要求年后再联系'].reduce(

@@ -2,8 +2,8 @@ import { lookUp, trimmedText } from '@/records/base/fields';
 import type { IconName } from '@/ui/basics/Icon';
 
 /**
- * The fixed words that classify customers, visits and leads. Records hold the Chinese text itself. Imports and typed
- * texts bring others: every look-up takes any text, and lists show such a text as it is.
+ * The fixed terms for customers, visits and leads. Records store the Chinese text itself. Imports and typed
+ * texts contain others, so every lookup accepts any text, and lists display it unchanged.
  */
 interface Option {
   label: string;
@@ -30,11 +30,11 @@ const words = (text: string): string[] => text.trim().split(/\s+/);
 
 // Customers
 
-/** The statuses of those who have signed, with us and with another retailer. */
+/** Statuses of customers who have signed with us or with another retailer. */
 export const SIGNED_WITH_US = '我方已签约';
 export const SIGNED_ELSEWHERE = '竞品已签约';
 
-/** Under which words a contract with us stands in older records. */
+/** Texts for a contract with us, including those in older records. */
 export const SIGNED_WORDS: readonly string[] = [SIGNED_WITH_US, 'signed', '已签约', '已成交'];
 
 export const STATUS_OPTIONS: readonly Option[] = [
@@ -53,7 +53,7 @@ export const STATUS_OPTIONS: readonly Option[] = [
   option('已入室', 'door-open'),
 ];
 
-/** What the customer form offers. A draft has the status "暂存", an old one "draft". */
+/** Options in the customer form. Drafts have the status "暂存", or "draft" in older data. */
 export const FORMAL_CUSTOMER_STATUS_OPTIONS: readonly ColoredOption[] = [
   colored('待跟进', 'clock', '#2563eb'),
   colored('有意向', 'thumbs-up', '#059669'),
@@ -71,7 +71,7 @@ export const ALL_CUSTOMER_STATUS_VALUES: readonly string[] = [
   '已签约',
 ];
 
-/** Customers in these have a next follow-up. */
+/** Statuses of customers with a next follow-up. */
 export const FOLLOW_UP_SCHEDULE_STATUSES: readonly string[] = ['待跟进', '有意向', '到期未续约'];
 
 export const shouldShowFollowUpSchedule = (status: Word): boolean =>
@@ -90,7 +90,7 @@ export const BUSINESS_TYPE_OPTIONS: readonly Option[] = [
   option('充电桩', 'bolt'),
 ];
 
-/** Their legal person's number may be missing when they sign. */
+/** The phone number of the legal representative is optional when these sign. */
 export const PHONE_OPTIONAL_BUSINESS_TYPES: readonly string[] = ['机关单位', '医疗机构'];
 
 export const isPhoneRequiredForBusinessType = (businessType: Word): boolean =>
@@ -114,7 +114,7 @@ export const RENEWAL_STATUS_OPTIONS: readonly Option[] = [
   option('已和其他公司签约', 'handshake'),
 ];
 
-/** A contract under one of these is on its way through signing and needs its step. */
+/** Renewal statuses whose contracts are still being signed, so that the current step is required. */
 export const CONTRACT_PROCESS_REQUIRED_RENEWALS: readonly string[] = ['今年年底要续约', '已完成次年续签'];
 
 /** Offered to features; none reads it. */
@@ -124,7 +124,7 @@ export const RENEWAL_STATUS_LEGACY_VALUES: readonly string[] = [
   '已和其他公司签约',
 ];
 
-/** Next year's contract is signed, the previous retailer has not let the customer go yet. */
+/** Next year's contract is signed, but the previous retailer hasn't released the customer yet. */
 export const CONTRACT_PROCESS_UNBIND_PENDING = '已签次年合同，待解绑原售电公司';
 
 export const CONTRACT_PROCESS_OPTIONS: readonly Option[] = [
@@ -139,7 +139,7 @@ export const CONTRACT_PROCESS_OPTIONS: readonly Option[] = [
 
 export const CONTRACT_PROCESS_VALUES: readonly string[] = valuesOf(CONTRACT_PROCESS_OPTIONS);
 
-/** The last step only makes sense with a renewal, but a record that has it keeps it on offer. */
+/** The last step is only offered for renewals, or when the record already has it. */
 export function contractProcessOptionsFor(renewalStatus: Word, contractProcess?: Word): readonly Option[] {
   const offersAll =
     CONTRACT_PROCESS_REQUIRED_RENEWALS.includes(trimmedText(renewalStatus)) ||
@@ -170,7 +170,7 @@ export function pricingModeLabel(mode: Word): string {
   return lookUp(PRICING_MODE_LABEL, text) ?? text;
 }
 
-/** The stored form: "fixed", "tou", or the text itself when it is neither. */
+/** Returns the stored value: "fixed", "tou", or the text itself when it is neither. */
 export function normalizePricingMode(mode: Word): string {
   const label = pricingModeLabel(mode);
   if (label === ONE_PRICE) return 'fixed';

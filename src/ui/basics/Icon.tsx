@@ -11,11 +11,11 @@ type IconProps = {
   name: IconName;
   size?: number;
   color?: string;
-  /** As wide as all others of its size, so that the texts beside them begin at one line. */
+  /** Gives all icons of one size the same width, so that the texts beside them line up. */
   aligned?: boolean;
 };
 
-/** In parts of the size: the widest glyphs fit. */
+/** Width of an aligned icon relative to its size; wide enough for the widest glyph. */
 const ALIGNED_WIDTH = 1.25;
 
 type IconSet = ComponentType<TextProps & { name: IconName; size: number; color: string }> & {
@@ -28,13 +28,14 @@ const Solid: IconSet = FontAwesome6.StyledIconSet('solid');
 
 let isFontLoaded = false;
 
-// Started with the app, so that the first screen is drawn with its icons in place.
+// Loads the font when the app starts, so that the first screen already shows its icons.
 void Solid.loadFont().then(() => (isFontLoaded = true));
 
-/** Decoration beside a text or inside a labelled button: it is not read out. */
+/** Draws an icon. Screen readers skip it, since it always accompanies a text or a labelled button. */
 export function Icon({ name, size = iconSize.row, color = colors.textSecondary, aligned }: IconProps) {
   const width = aligned && [styles.aligned, { width: size * ALIGNED_WIDTH }];
-  // The set's own component waits for the font, at several times the cost of a text. A card has a dozen icons.
+  // Until the font has loaded, the icon set's own component waits for it. Afterwards a text is used, which is
+  // several times cheaper; a card has a dozen icons.
   if (!isFontLoaded) {
     return <Solid name={name} size={size} color={color} style={width} allowFontScaling={false} aria-hidden />;
   }

@@ -4,7 +4,7 @@ import { PressGuard } from './PressGuard';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it('lets a double tap through once and is free again soon', () => {
+it('runs a double tap only once, and accepts the next press soon after', () => {
   const guard = new PressGuard();
   const action = vi.fn();
   guard.press(action);
@@ -15,7 +15,7 @@ it('lets a double tap through once and is free again soon', () => {
   expect(action).toHaveBeenCalledTimes(2);
 });
 
-it('is held as long as the work runs, shows it, and is freed when it fails', async () => {
+it('ignores presses and shows a busy state while work runs, and recovers from a failure', async () => {
   const guard = new PressGuard();
   const busy: boolean[] = [];
   const saves: (() => void)[] = [];
@@ -38,7 +38,7 @@ it('is held as long as the work runs, shows it, and is freed when it fails', asy
   expect(save).toHaveBeenCalledTimes(2);
 });
 
-it('stays held while the screen it led away from is covered', () => {
+it('ignores presses until the screen with the button is back in focus', () => {
   const guard = new PressGuard();
   const open = vi.fn();
   let focused = true;

@@ -1,14 +1,14 @@
 /** Time the navigator needs to leave a screen after the press that asked for it. */
 const SETTLE_MS = 100;
-/** Work that ends sooner shows no spinner, so that a refused form doesn't flicker. */
+/** Delay before the spinner appears, so that a form that is rejected at once doesn't flicker. */
 const SPINNER_DELAY_MS = 100;
 
-/** The screen a button stands on, as the navigator gives it. */
+/** The navigation object of the screen that a button is on. */
 type PressScreen = { isFocused(): boolean; addListener(event: 'focus', listener: () => void): () => void };
 
 /**
- * Lets one press through at a time: until the work it began has ended, however it ended, and, when the press led to
- * another screen, until this one is back.
+ * Ignores further presses until the work started by the first one has finished or failed. If the press opened
+ * another screen, presses are ignored until the user returns.
  */
 export class PressGuard {
   private held = false;

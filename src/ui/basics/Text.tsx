@@ -10,7 +10,7 @@ type TextProps = NativeTextProps & {
   align?: 'left' | 'center' | 'right';
 };
 
-/** Every text of the app: one of the sizes of the theme, figures of equal width. */
+/** Text in one of the theme's sizes, with digits of equal width. Use it for all texts of the app. */
 export function Text({
   variant = 'body',
   color = colors.text,

@@ -6,16 +6,16 @@ import { PressGuard } from './PressGuard';
 
 type TouchableProps = Omit<PressableProps, 'onPress' | 'children' | 'style'> & {
   children?: ReactNode;
-  /** A promise keeps further presses out until it has settled. */
+  /** May return a promise: further presses are ignored until it settles. */
   onPress?: () => unknown;
-  /** Lets quick presses through one by one: steppers, keys, marks. */
+  /** Counts every press, however quick: for steppers, keys and checkboxes. */
   repeat?: boolean;
   onBusy?: (busy: boolean) => void;
   style?: StyleProp<ViewStyle>;
   pressedStyle?: StyleProp<ViewStyle>;
 };
 
-/** Anything that can be pressed; a double tap counts once. */
+/** Pressable area that treats a double tap as one press. */
 export function Touchable({
   onPress,
   onLongPress,

@@ -5,7 +5,7 @@ import { colors, fixed, hues, radius, space } from './theme';
 
 export type BadgeProps = { label: string; bg?: string; text?: string; icon?: IconName };
 
-/** A state or kind in one line, in the colours its vocabulary gives it; it never shrinks. */
+/** Status or category on a single line; it never shrinks. */
 export function Badge({ label, bg = hues.neutral.tint, text = hues.neutral.strong, icon }: BadgeProps) {
   return (
     <View style={[styles.badge, { backgroundColor: bg }]}>
@@ -17,7 +17,7 @@ export function Badge({ label, bg = hues.neutral.tint, text = hues.neutral.stron
   );
 }
 
-/** Of what was saved on the phone: whether the backend has yet to take it, or has refused it. */
+/** Upload status of a record that was saved on the phone: pending or refused by the backend. */
 export function SyncBadge({ isWaiting, isRefused }: { isWaiting?: boolean; isRefused?: boolean }) {
   if (isRefused) return <Badge label="未能上传" bg={hues.danger.tint} text={hues.danger.strong} />;
   return isWaiting ? <Badge label="待上传" bg={hues.warning.tint} text={hues.warning.strong} /> : null;
@@ -25,7 +25,7 @@ export function SyncBadge({ isWaiting, isRefused }: { isWaiting?: boolean; isRef
 
 const MOST_SHOWN = 99;
 
-/** How many wait; nothing for none. */
+/** Number of pending items; draws nothing for 0. */
 export function CountBadge({ count, bg = fixed.tabCount.bg }: { count: number; bg?: string }) {
   if (count <= 0) return null;
   return (
@@ -59,7 +59,7 @@ export function Avatar({ name, size = 40, bg = hues.primary.tint, text = hues.pr
   );
 }
 
-/** A small coloured mark before a text. */
+/** Small coloured dot, shown before a text. */
 export function Dot({ color = colors.disabled, size = 8 }: { color?: string; size?: number }) {
   return <View style={{ width: size, height: size, borderRadius: size / 2, backgroundColor: color }} />;
 }

@@ -15,7 +15,7 @@ const pageOf = ({ nativeEvent }: GestureResponderEvent): PagePoint => ({
   y: nativeEvent.pageY,
 });
 
-/** Makes a view one that is dragged, while the scroll views around it keep still. */
+/** Returns the props that make a view draggable without scrolling the views around it. */
 export const dragProps = ({ onStart, onMove, onEnd }: DragHandlers): ViewProps => ({
   onStartShouldSetResponder: () => true,
   onResponderTerminationRequest: () => false,
@@ -29,5 +29,5 @@ export const dragProps = ({ onStart, onMove, onEnd }: DragHandlers): ViewProps =
   onResponderTerminate: () => onEnd(false),
 });
 
-/** The same for a browser on a touch screen. */
+/** Style that prevents scrolling during a drag in a touch-screen browser. */
 export const noScrolling = { touchAction: 'none' } as object;

@@ -1,6 +1,6 @@
 import { StyleSheet, type TextStyle } from 'react-native';
 
-/** One style for each value, made when it is first used: a new object at every text would be worked out every time. */
+/** Caches one style per value. A new style object for every text would have to be resolved on every render. */
 function shared<Value>(styleOf: (value: Value) => TextStyle): (value: Value) => TextStyle {
   const made = new Map<Value, TextStyle>();
   return (value) => {

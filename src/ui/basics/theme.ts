@@ -3,8 +3,8 @@ import type { TextStyle, ViewStyle } from 'react-native';
 import { systemFont } from '@/platform/fonts';
 
 /**
- * `strong`: text and filled buttons. `bright`: icons, dots, bars and frames, never small text.
- * `tint`: the ground under `strong`.
+ * `strong`: text and filled buttons. `bright`: icons, dots, bars and borders, never small text. `tint`: the
+ * background behind `strong`.
  */
 export type Hue = { strong: string; bright: string; tint: string };
 
@@ -29,16 +29,16 @@ export const colors = {
   textSecondary: '#4B5563',
   /** Labels and placeholders. */
   textMuted: '#6B7280',
-  /** Never for information. */
+  /** Too pale for text that carries information. */
   disabled: '#9CA3AF',
   onStrong: '#FFFFFF',
-  /** A pressed row or card. */
+  /** Background of a pressed row or card. */
   pressed: '#F9FAFB',
-  /** Around the camera's picture. */
+  /** Background behind the camera preview. */
   picture: '#000000',
 } as const;
 
-/** How dark the screen gets beneath what lies over it. */
+/** Backdrops that darken the screen behind an overlay. */
 export const dim = {
   dialog: 'rgba(0, 0, 0, 0.5)',
   busy: 'rgba(0, 0, 0, 0.35)',
@@ -52,7 +52,7 @@ export const space = { xs: 4, s: 8, m: 12, l: 16, xl: 24, xxl: 32 } as const;
 
 export const radius = { badge: 6, field: 10, card: 12, sheet: 16, pill: 999 } as const;
 
-/** The least height and width of anything a finger is meant to hit. */
+/** Minimum height and width of a touch target. */
 export const TOUCH = 44;
 
 /** Free space at the end of lists beneath one floating button; for a column of them see `fabClearance`. */
@@ -83,7 +83,10 @@ export const textStyles = {
 
 export type TextVariant = keyof typeof textStyles;
 
-/** What is typed: without a line height, which Android draws off the middle, and without the browser's own frame. */
+/**
+ * Style of text inputs, without a line height, since Android would draw the text off-centre, and without the
+ * browser's focus outline.
+ */
 export const inputText = {
   ...systemFont,
   fontSize: textStyles.field.fontSize,
@@ -97,33 +100,33 @@ export const MAX_FONT_SCALE = 1.3;
 
 export const iconSize = { row: 16, button: 20, tab: 24, empty: 48 } as const;
 
-/** A ground and the text on it. */
+/** Background and text colour. */
 export type ColorPair = { bg: string; text: string };
 
-/** Blues, greens and reds that keep their own value beside `hues`. */
+/** Individual colours that don't belong to one of the `hues`. */
 export const fixed = {
-  /** Active tab, charts of calls, telephone visits, the timeline's visits, today's ring. */
+  /** Active tab, call charts, phone visits, visits in the timeline, and the ring around today. */
   blue: '#1890FF',
-  /** "未接通". */
+  /** Calls marked "未接通". */
   red: '#FF4D4F',
   /** On-site visits in the visit form, "录入客户" in the timeline. */
   green: '#52C41A',
-  /** Days with reminders, and the ring of the chosen one. */
+  /** Days with reminders, and the ring around the selected day. */
   calendarDay: '#22C55E',
   calendarChosen: '#15803D',
   /** Numbered stops and lines on maps, on-site follow-ups of leads, edits in the cost history. */
   route: '#3B82F6',
   tabInactive: '#9CA3AF',
   tabCount: { bg: '#EF4444', text: '#FFFFFF' },
-  /** The ground of the first-start agreement, from the top down. */
+  /** Background gradient of the first-start agreement, from top to bottom. */
   agreement: ['#0EA5E9', '#0284C7', '#0369A1'],
-  /** Its consent button while it cannot be pressed. */
+  /** The agreement's consent button while disabled. */
   agreementOff: '#BAE6FD',
-  /** Around the start picture. */
+  /** Background around the splash image. */
   start: '#4494CB',
 } as const;
 
-/** States of work that have no colours of their own: appointments, reminders. */
+/** Colours of appointment and reminder statuses. */
 export const workColors = {
   waiting: { bg: '#FEF3C7', text: '#92400E' },
   over: { bg: '#FEE2E2', text: '#991B1B' },
@@ -131,7 +134,7 @@ export const workColors = {
   cancelled: { bg: '#F3F4F6', text: '#6B7280' },
 } as const satisfies Record<string, ColorPair>;
 
-/** Requests and accounts: not decided yet, granted, refused. */
+/** Colours of requests and accounts: pending, approved, rejected. */
 export const decisionColors = {
   open: { bg: '#FEF9C3', text: '#A16207' },
   yes: { bg: '#DCFCE7', text: '#16A34A' },
@@ -146,7 +149,7 @@ const expirySteps = [
   { below: Infinity, color: '#10B981' },
 ];
 
-/** The colours of the days that are left; null when there is no date. */
+/** Returns the badge colours for a number of days left; null means that there is no date. */
 export function expiryColors(days: number | null): ColorPair {
   const text = days == null ? '#9CA3AF' : (expirySteps.find((step) => days < step.below)?.color ?? '#9CA3AF');
   return { bg: `${text}20`, text };
@@ -164,7 +167,7 @@ export const dialogButtonColors = {
   cancel: { bg: '#F3F4F6', text: '#6B7280' },
 } as const satisfies Record<string, ColorPair>;
 
-/** Icon, its round ground and the filled button of typed alerts. */
+/** Icon, button colour and icon background of each alert type. */
 export const alertStyles = {
   success: { icon: 'circle-check', text: '#10B981', bg: '#D1FAE5' },
   error: { icon: 'circle-xmark', text: '#EF4444', bg: '#FEE2E2' },

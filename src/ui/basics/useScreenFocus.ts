@@ -1,7 +1,7 @@
 import { NavigationContext } from 'expo-router/react-navigation';
 import { use, useSyncExternalStore } from 'react';
 
-/** Whether the screen around it is the one the user sees; always outside of screens. */
+/** Returns whether the surrounding screen is the visible one; always true outside of screens. */
 export function useScreenFocus(): boolean {
   const navigation = use(NavigationContext);
   const subscribe = (changed: () => void) => {

@@ -1,7 +1,7 @@
 import type { ViewStyle } from 'react-native';
 import { colors, space } from './theme';
 
-/** Short names for the few arrangements that screens ask of their frame again and again. */
+/** Layout styles that screens often pass to `Screen` by name. */
 const utilityStyles = {
   padded: { padding: space.l },
   gap: { gap: space.m },

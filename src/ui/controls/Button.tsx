@@ -10,16 +10,16 @@ export type ButtonKind = 'filled' | 'outline' | 'soft' | 'text';
 
 export type ButtonProps = {
   label: string;
-  /** A promise shows the button busy until it has settled. */
+  /** May return a promise: the button shows a spinner until it settles. */
   onPress?: () => unknown;
-  /** *filled* once a view. */
+  /** Use *filled* only once per screen. */
   kind?: ButtonKind;
-  /** Adding, editing, copying and their like are primary everywhere, and grey is never a link. */
+  /** Use *primary* for adding, editing, copying and similar actions, and never grey for a link. */
   tone?: Tone;
   icon?: IconName;
   busy?: boolean;
   disabled?: boolean;
-  /** Lower, for cards and rows. */
+  /** Reduces the height, for cards and rows. */
   small?: boolean;
   /** Takes an equal share of its row. */
   grow?: boolean;
@@ -103,7 +103,7 @@ function look(kind: ButtonKind, hue: Hue, disabled?: boolean): { ground: ViewSty
 
 type IconButtonProps = {
   icon: IconName;
-  /** Read out, and shown nowhere. */
+  /** Label for screen readers; not visible. */
   label: string;
   onPress?: () => unknown;
   /** *plain*: the icon alone; *soft*: on the tone's tint; *floating*: white with a shadow, over maps and pictures. */

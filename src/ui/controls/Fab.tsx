@@ -10,9 +10,12 @@ type FabProps = {
   onPress: () => unknown;
   onLongPress?: () => void;
   tone?: Tone;
-  /** In the column at the right edge, 0 the lowest. A people filter rests at 0 and shares its `bottom`. */
+  /**
+   * Position in the column of buttons at the right edge; 0 is the lowest. A people filter button takes position
+   * 0 and has to use the same `bottom`.
+   */
   place?: number;
-  /** Of the column, from the lower edge. */
+  /** Distance between the column and the lower edge. */
   bottom?: number;
 };
 
@@ -20,11 +23,14 @@ const FAB_SIZE = 52;
 
 const STEP = FAB_SIZE + space.m;
 
-/** The free space that a list ends with, so that its last row or pager comes clear of a column of so many buttons. */
+/**
+ * Returns the space to leave at the end of a list, so that this many floating buttons don't cover its last row
+ * or pager.
+ */
 export const fabClearance = (buttons: number, bottom: number = space.xl): number =>
   buttons > 0 ? bottom + buttons * STEP : space.l;
 
-/** The main action of a list, floating over it; the list ends with `fabClearance` of free space. */
+/** Floating button for the main action of a list. The list needs `fabClearance` as padding at its end. */
 export function Fab({
   icon,
   label,

@@ -13,37 +13,37 @@ import { useTypedText } from './useTypedText';
 
 type SearchBoxProps = {
   value: string;
-  /** Narrows a list with every letter where there is no `onSubmit`. */
+  /** Called on every keystroke. Without `onSubmit` this filters the list. */
   onChange: (text: string) => void;
-  /** The key of the keyboard, the button, or an entry of the history; also while the last search still loads. */
+  /** Called by the keyboard's search key, the button or a history entry, even during a search. */
   onSubmit?: (text: string) => unknown;
   placeholder?: string;
   /** Text of the button at the right: "搜索". */
   button?: string;
-  /** The button takes no press; `busy` shows a spinner for its text. The key of the keyboard still searches. */
+  /** Disables the button; `busy` also shows a spinner. The keyboard's search key still works. */
   buttonState?: 'disabled' | 'busy';
   /** A small spinner in the field, while suggestions are on their way. */
   loading?: boolean;
-  /** After the cross has emptied the field. */
+  /** Called after the user has cleared the field. */
   onClear?: () => void;
-  /** The keyboard neither corrects nor capitalises. */
+  /** Turns off the keyboard's auto-correction and capitalisation. */
   verbatim?: boolean;
   history?: {
     entries: string[];
     onClear?: () => void;
-    /** In place of `onSubmit`, for an entry of the history. */
+    /** Called instead of `onSubmit` when a history entry is chosen. */
     onChoose?: (entry: string) => unknown;
   };
-  /** Over a map. */
+  /** Adds a shadow, for a search box over a map. */
   floating?: boolean;
-  /** The top row of an option list: a line below in place of the frame. */
+  /** Draws only a bottom border, for a search box that is the first row of a list. */
   inList?: boolean;
   autoFocus?: boolean;
   onFocus?: () => void;
   onBlur?: () => void;
 };
 
-/** A press on the history takes the focus first: the list waits for it to be taken. */
+/** Pressing a history entry blurs the field first, so the history has to stay open a little longer. */
 const BLUR_GRACE_MS = 200;
 
 export function SearchBox({
@@ -193,7 +193,7 @@ const styles = StyleSheet.create({
   box: {
     flexDirection: 'row',
     alignItems: 'center',
-    // Also while the cross is in it.
+    // Keeps the height the same when the clear button appears.
     height: TOUCH,
     paddingLeft: space.m,
     backgroundColor: colors.surface,

@@ -9,7 +9,7 @@ export type SegmentedOption<Value extends string> = {
   value: Value;
   label: string;
   icon?: IconName;
-  /** While chosen, in place of blue. */
+  /** Colour while selected; blue by default. */
   color?: string;
 };
 
@@ -21,7 +21,7 @@ type SegmentedProps<Value extends string> = {
   look?: 'fill' | 'underline' | 'card';
 };
 
-/** One of a few values that are all in sight. */
+/** Selects one of a few values, all of which are visible. */
 export function Segmented<Value extends string>({
   options,
   value,
@@ -51,7 +51,7 @@ export function Segmented<Value extends string>({
             <Text
               variant={isCard ? 'emphasis' : 'body'}
               strong={selected}
-              // In the sun the colours of visits are too pale for words.
+              // The colours of the visit types are too pale for text in sunlight.
               color={isCard && selected ? colors.text : text}
               align="center"
               textBreakStrategy="balanced"

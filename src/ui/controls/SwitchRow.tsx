@@ -15,7 +15,7 @@ type SwitchRowProps = {
   children?: ReactNode;
 };
 
-/** The whole row toggles. */
+/** Switch with a title. Pressing anywhere in the row toggles it. */
 export function SwitchRow({ title, hint, value, onChange, disabled, children }: SwitchRowProps) {
   return (
     <>

@@ -16,7 +16,7 @@ import { mobileNumber } from './mobileNumber';
 import { usePlaceholderFit } from './usePlaceholderFit';
 import { useTypedText } from './useTypedText';
 
-/** The keypad a field asks for. */
+/** Keyboard settings for each type of field. */
 const keypads = {
   text: {},
   phone: { keyboardType: 'phone-pad' },
@@ -29,19 +29,19 @@ export type TextFieldProps = Omit<TextInputProps, 'style'> & {
   ref?: Ref<TextInput>;
   label?: string;
   required?: boolean;
-  /** Inside the field at the right: "元/度". */
+  /** Unit shown at the right inside the field, for example "元/度". */
   unit?: string;
-  /** A muted line below. */
+  /** Help text below the field. */
   hint?: string;
-  /** Takes the hint's place, in red. */
+  /** Error message, shown in red instead of the hint. */
   error?: string | null;
-  /** The most characters, counted below. */
+  /** Maximum number of characters; also shows a character count. */
   counter?: number;
-  /** Height in lines, from two on. */
+  /** Height in lines; more than 1 allows line breaks. */
   lines?: number;
-  /** *phone* is a mobile number and keeps only that of a pasted text; with a `maxLength` of its own, any number. */
+  /** *phone* reduces pasted text to a mobile number. Set `maxLength` to allow any phone number. */
   keypad?: keyof typeof keypads;
-  /** Inside the field, at its end. */
+  /** Content at the right end inside the field. */
   right?: ReactNode;
   style?: StyleProp<TextStyle>;
   wrapperStyle?: StyleProp<ViewStyle>;
@@ -137,7 +137,6 @@ export function TextField({
   );
 }
 
-/** The line above a field of any kind. */
 export function FieldLabel({ label, required }: { label: string; required?: boolean }) {
   return (
     <Text variant="small" color={colors.textSecondary}>
@@ -151,7 +150,7 @@ export function FieldLabel({ label, required }: { label: string; required?: bool
   );
 }
 
-/** The frame of a field of any kind. */
+/** Border and background of a form field. */
 export const fieldBox: ViewStyle = {
   flexDirection: 'row',
   alignItems: 'center',

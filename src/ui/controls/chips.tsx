@@ -11,15 +11,15 @@ type ChipProps = {
   selected?: boolean;
   onPress?: () => void;
   onLongPress?: () => void;
-  /** A cross that takes the chip away; such a chip has no press of its own. */
+  /** Adds a remove button. The chip itself then can't be pressed. */
   onRemove?: () => void;
-  /** While chosen, in place of blue: the colours of the value. */
+  /** Colours while selected; blue by default. */
   colors?: ColorPair;
   dot?: string;
   count?: number;
   icon?: IconName;
   disabled?: boolean;
-  /** Shares the width of its row with the others. */
+  /** Lets the chip grow to fill its row. */
   fill?: boolean;
 };
 
@@ -28,7 +28,7 @@ const NARROW_GAP = 6;
 const NARROW_REACH = NARROW_GAP / 2;
 const LONG_PRESS_MS = 350;
 
-/** 36 high in a row of 44. */
+/** The chip is 36 high, its touch area 44. */
 export function Chip({
   label,
   selected,
@@ -115,14 +115,14 @@ type Multi<Value extends string> = {
 
 type ChipRowProps<Value extends string> = {
   options: readonly ChipOption<Value>[];
-  /** Into the next line, or sideways out of sight. */
+  /** Wraps onto more lines; otherwise the row scrolls sideways. */
   wrap?: boolean;
   /** Up to six short values, such as periods, fill one line even on a small phone. */
   fill?: boolean;
   disabled?: boolean;
 } & (Single<Value> | Multi<Value>);
 
-/** One or several of a few values. */
+/** Selects one or several of a few values. */
 export function ChipRow<Value extends string>(props: ChipRowProps<Value>) {
   const { options, wrap = true, fill, disabled } = props;
   const isChosen = (value: Value) => (props.multi ? props.value.includes(value) : props.value === value);
@@ -158,13 +158,13 @@ export function ChipRow<Value extends string>(props: ChipRowProps<Value>) {
 }
 
 type CycleChipProps<Value extends string> = {
-  /** The first one stands for no choice. */
+  /** The first option means that nothing is selected. */
   options: readonly ChipOption<Value>[];
   value: Value;
   onChange: (value: Value) => void;
 };
 
-/** Each tap takes the next value. */
+/** Chip that switches to the next value with each tap. */
 export function CycleChip<Value extends string>({ options, value, onChange }: CycleChipProps<Value>) {
   const index = Math.max(
     0,

@@ -7,23 +7,23 @@ import { Text } from '../basics/Text';
 import { colors, hues, iconSize, radius, shadow, space, type Tone, TOUCH } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
-/** What floats over a map. */
+/** Controls that float over a map. */
 
 const BUTTON_SIZE = 52;
-/** From the right edge: what stands beside the column of buttons ends here. */
+/** Width of the button column at the right edge. Other controls have to end to the left of it. */
 export const MAP_BUTTON_COLUMN = BUTTON_SIZE + space.m + space.s;
 
 type MapButtonProps = {
   icon: IconName;
   label: string;
-  /** A promise shows the button busy until it has settled. */
+  /** May return a promise: the button shows a spinner until it settles. */
   onPress: () => unknown;
-  /** What it switches on is on. */
+  /** Highlights the button while the mode that it switches is on. */
   active?: boolean;
   count?: number;
 };
 
-/** Several stand in a column at the right edge. */
+/** Button over a map. Several of them form a column at the right edge. */
 export function MapButton({ icon, label, onPress, active, count = 0 }: MapButtonProps) {
   const [busy, setBusy] = useState(false);
   const color = active ? colors.onStrong : hues.primary.strong;
@@ -55,7 +55,7 @@ type MapPillProps = { text: string; tone?: Tone; icon?: IconName; onPress?: () =
 
 const PILL_HEIGHT = 28;
 
-/** A count or a state in one line. Without a press it lets touches through to the map. */
+/** Count or status over a map. Without `onPress`, touches pass through to the map. */
 export function MapPill({ text, tone = 'neutral', icon, onPress }: MapPillProps) {
   const color = hues[tone].strong;
   const content: ReactNode = (
@@ -86,7 +86,7 @@ export type MapLegendRow = { key: string; color: string; label: string; count?: 
 
 export type MapLegendProps = { title: string; rows: readonly MapLegendRow[]; emptyText?: string };
 
-/** What the colours on a map mean. A long one scrolls. */
+/** Explains the colours on a map. Scrolls when it is long. */
 export function MapLegend({ title, rows, emptyText }: MapLegendProps) {
   return (
     <View style={[styles.floating, styles.legend]} role="list" aria-label={title}>
@@ -118,7 +118,7 @@ export function MapLegend({ title, rows, emptyText }: MapLegendProps) {
 }
 
 const LEGEND_ROW = 20;
-/** Half a row in sight tells that more follow. */
+/** The half row shows that the legend can be scrolled. */
 const LEGEND_ROWS_SEEN = 8.5;
 
 const styles = StyleSheet.create({

@@ -1,6 +1,6 @@
 const MOBILE_LENGTH = 11;
 
-/** What a mobile field keeps of typed or pasted text: "+86 138-0013-8000" → "13800138000". */
+/** Extracts a mobile number from typed or pasted text: "+86 138-0013-8000" → "13800138000". */
 export const mobileNumber = (text: string): string =>
   text
     .replace(/[\s-]/g, '')

@@ -5,14 +5,14 @@ import { textStyles } from '../basics/theme';
 
 const LARGEST = textStyles.field.fontSize;
 const SMALLEST = textStyles.caption.fontSize;
-/** Shorter ones fit into any field, which is then not measured. */
+/** Shorter placeholders fit into any field, so it needn't be measured. */
 const LONG = 11;
 
-/** In Chinese characters; letters and digits are narrower, blanks and signs narrower still. */
+/** Estimates the width of a text in Chinese characters; letters, digits and punctuation are narrower. */
 const widthOf = (text: string) =>
   [...text].reduce((sum, sign) => sum + (sign > '~' ? 1 : /\w/.test(sign) ? 0.68 : 0.36), 0);
 
-/** A placeholder that is too long for its line is written smaller; what is typed keeps its size. */
+/** Reduces the font size of a placeholder that is too long for its field. Typed text keeps its size. */
 export function usePlaceholderFit(placeholder = '', value: string | undefined, padding: number) {
   const [room, setRoom] = useState(Infinity);
   const width = widthOf(placeholder);

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 
 /**
- * For text boxes. What a sheet holds is drawn a moment after its owner: until then the box keeps what was typed. A phone would
- * else set it back to the text before, and the keyboard would lose the word that it is composing.
+ * Keeps the typed text in a text input until the new value arrives from its owner. Inside an overlay that takes
+ * a moment; a phone would meanwhile restore the old text, and the keyboard would lose the word being composed.
  */
 export function useTypedText(value: string | undefined, onChange?: (text: string) => void) {
   const [typed, setTyped] = useState<string>();
@@ -11,7 +11,7 @@ export function useTypedText(value: string | undefined, onChange?: (text: string
     onChangeText: (text: string) => {
       setTyped(text);
       onChange?.(text);
-      // By then React has drawn the owner and the sheet. What the owner refuses leaves the box now.
+      // By now React has rendered the owner and the overlay, so text that the owner rejected disappears.
       queueMicrotask(() => setTyped(undefined));
     },
   };

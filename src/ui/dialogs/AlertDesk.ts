@@ -15,7 +15,7 @@ export class AlertDesk {
   }
 
   /**
-   * The answer comes after the card has gone. An alert that another one displaces is answered no, and so is one that
+   * Resolves after the alert has closed. Resolves to false when another alert replaces this one, or when it
    * would cover a standing notice.
    */
   readonly ask = (config: AlertConfig): Promise<boolean> =>
@@ -29,7 +29,7 @@ export class AlertDesk {
     if (this.card.held) this.answer(this.card.held, false);
   };
 
-  /** Nobody is there to answer any more. */
+  /** Called on unmount, when the user can no longer answer. */
   readonly close = (): void => this.card.held?.answer(false);
 
   answer(alert: OpenAlert, yes: boolean): void {

@@ -13,14 +13,14 @@ import { MessageText } from './MessageText';
 import { onStandingNotice } from './standingNotice';
 import type { AlertConfig, AlertType } from './types';
 
-/** Each answers whether the user confirmed, once the alert has gone. */
+/** Each method resolves after the alert has closed, with whether the user confirmed. */
 export type AlertOperations = {
   showAlert(config: AlertConfig): Promise<boolean>;
   showSuccess(title: string, message?: string): Promise<boolean>;
   showError(title: string, message?: string): Promise<boolean>;
   showWarning(title: string, message?: string): Promise<boolean>;
   showInfo(title: string, message?: string): Promise<boolean>;
-  /** `danger`: something is deleted. */
+  /** `danger` shows the red delete style. */
   showConfirm(title: string, message?: string, options?: { danger?: boolean }): Promise<boolean>;
 };
 
@@ -28,7 +28,7 @@ const MOTION: OverlayMotion = { open: 200, close: ALERT_FADE_MS, spring: { tensi
 
 const AlertContext = createContext<AlertOperations | null>(null);
 
-/** Alerts with an icon, for screens that wait for the answer. */
+/** Returns functions that show alerts with an icon and wait for the answer. */
 export function useAlert(): AlertOperations {
   const operations = use(AlertContext);
   if (!operations) throw new Error('useAlert must be used within an AlertProvider');

@@ -1,6 +1,6 @@
 /**
- * The one card of a dialog facility. It shows the item held last; letting that go fades the card out, and an item
- * held meanwhile is shown when the fade ends.
+ * Shows one dialog card at a time. A new item replaces the current one; an item that arrives while the card
+ * fades out is shown after the fade.
  */
 export class CardSlot<Item> {
   private item: Item | null = null;
@@ -12,7 +12,7 @@ export class CardSlot<Item> {
     private readonly fadeMs: number,
   ) {}
 
-  /** The item on the card, or accepted to be shown. */
+  /** The item on the card, or the one that is shown after the fade. */
   get held(): Item | null {
     return this.item;
   }

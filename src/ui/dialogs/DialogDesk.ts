@@ -3,7 +3,7 @@ import { setNoticeStanding } from './standingNotice';
 import type { DialogButton, DialogRequest } from './types';
 
 export const DIALOG_FADE_MS = 120;
-/** A button's action comes after the press by the length of the fade. */
+/** Delay between the press of a button and its action, so that the card can fade out. */
 const ACTION_DELAY_MS = 120;
 
 /**
@@ -49,11 +49,11 @@ export class DialogDesk {
 
 const priorityOf = (request: DialogRequest): number => request.priority ?? 0;
 
-/** Nobody waits for what runs here, so its failure is nobody's either. */
+/** Calls `onDismiss` and ignores errors, since no caller waits for it. */
 function dismissed(request: DialogRequest | null): void {
   try {
     request?.onDismiss?.();
   } catch {
-    // The dialog is gone all the same.
+    // The dialog closes regardless.
   }
 }

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, useWindowDimensions } from 'react-native';
 import { Text } from '../basics/Text';
 import { colors, space } from '../basics/theme';
 
-/** A short message stands in the middle; one of several lines reads better from the left. */
+/** Messages of up to this many characters are centred; longer ones are easier to read left-aligned. */
 const SHORT = 40;
 const MAX_HEIGHT = 0.5;
 

@@ -46,14 +46,14 @@ describe('the dialog on screen', () => {
     { priorities: [10, 100], shown: 'second', dismissed: ['first no', 'first lost'] },
     { priorities: [100, 0], shown: 'first', dismissed: ['second lost'] },
     { priorities: [undefined, -1], shown: 'first', dismissed: ['second lost'] },
-  ])('of priorities $priorities is the $shown', ({ priorities, shown, dismissed }) => {
+  ])('with priorities $priorities, is the $shown of two', ({ priorities, shown, dismissed }) => {
     ask('first', priorities[0]);
     ask('second', priorities[1]);
     expect(card?.title).toBe(shown);
     expect(calls).toEqual(dismissed);
   });
 
-  it('stays a standing notice until it is answered or an update is demanded', () => {
+  it("as a standing notice, can't be dismissed or replaced except by a required update", () => {
     ask('saving');
     showStandingNotice('disabled', '');
     ask('failed');
@@ -64,7 +64,7 @@ describe('the dialog on screen', () => {
     expect(card?.title).toBe('update');
   });
 
-  it('runs a button once, after the card has gone, and not its dismissal', () => {
+  it("runs a button's action once, after closing, and not the dismissal as well", () => {
     ask('delete');
     const open = card!;
     desk.press(open, open.buttons![1]!);
@@ -76,7 +76,7 @@ describe('the dialog on screen', () => {
     expect(calls).toEqual(['delete yes']);
   });
 
-  it('is dismissed once, whatever the dismissal does', () => {
+  it('is dismissed only once, even when the dismissal handler fails', () => {
     emitDialog({
       title: 'update',
       onDismiss: () => {
@@ -91,7 +91,7 @@ describe('the dialog on screen', () => {
     expect(calls).toEqual(['later']);
   });
 
-  it('is followed by one that came while it faded, however low its priority', () => {
+  it('is followed by a dialog that was requested while it closed, whatever its priority', () => {
     ask('forced', 100);
     desk.dismiss(card!);
     ask('next');
@@ -101,7 +101,7 @@ describe('the dialog on screen', () => {
     expect(calls).toEqual(['forced no']);
   });
 
-  it('stays when a button of the one before opened it', () => {
+  it('stays open when a button of the previous dialog has opened it', () => {
     showNotice('saved', '', () => showAlert('what now'));
     desk.press(card!, card!.buttons![0]!);
     vi.runAllTimers();
@@ -109,7 +109,7 @@ describe('the dialog on screen', () => {
   });
 });
 
-it('falls back to the system alert without a host', () => {
+it('falls back to the system alert when no dialog host is mounted', () => {
   const onCancel = vi.fn();
   showConfirm('退出', '确定退出吗？', () => {}, { onCancel, danger: true });
   const alert = shownAlerts.at(-1)!;
@@ -121,8 +121,8 @@ it('falls back to the system alert without a host', () => {
   expect(onCancel).toHaveBeenCalledOnce();
 });
 
-describe('a typed alert', () => {
-  it('answers every caller: no to a displaced one, the choice to the last after the card has gone', async () => {
+describe('an alert that returns an answer', () => {
+  it("returns false when another alert replaces it, else the user's choice after it has closed", async () => {
     let card: OpenAlert | null = null;
     const answers: string[] = [];
     const desk = new AlertDesk((alert) => (card = alert));
@@ -142,7 +142,7 @@ describe('a typed alert', () => {
     expect(card!.config.title).toBe('third');
   });
 
-  it('gives way to a standing notice, before and while it stands', async () => {
+  it("gives way to a standing notice, and isn't shown while that is open", async () => {
     let notice: DialogRequest | null = null;
     const dialogs = new DialogDesk((request) => (notice = request));
     registerDialogListener(dialogs.accept);

@@ -5,7 +5,7 @@ type DialogListener = (request: DialogRequest) => void;
 
 let listener: DialogListener | null = null;
 
-/** Names the host that shows the dialogs; with none the system's own alert does. */
+/** Registers the host that shows the dialogs. Without one, the system's alert is used. */
 export function registerDialogListener(next?: DialogListener | null): void {
   listener = next ?? null;
 }

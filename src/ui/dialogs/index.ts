@@ -14,7 +14,7 @@ type ConfirmOptions = {
   priority?: number;
 };
 
-/** Puts a message before the user, from anywhere; without buttons there is one "确定". */
+/** Shows a message; callable from anywhere. Without `buttons` it has a single "确定" button. */
 export function showAlert(
   title?: string,
   message?: string,
@@ -24,7 +24,7 @@ export function showAlert(
   emitDialog({ title, message, buttons, ...options });
 }
 
-/** Asks before something is done. */
+/** Asks the user to confirm an action. */
 export function showConfirm(
   title: string,
   message: string,
@@ -43,7 +43,7 @@ export function showConfirm(
   });
 }
 
-/** Says something that only wants to be read. */
+/** Shows a message that only needs to be acknowledged. */
 export function showNotice(title: string, message: string, onPress?: () => void): void {
   emitDialog({ title, message, buttons: [{ text: '确定', style: 'default', onPress }], priority: 0 });
 }
@@ -51,7 +51,7 @@ export function showNotice(title: string, message: string, onPress?: () => void)
 /** Displaces everything but a forced update. */
 const STANDING_PRIORITY = 50;
 
-/** Says what the user has to know before anything else: nothing covers it or takes its place until it is answered. */
+/** Shows an important message. Until the user answers it, only a forced update can replace it. */
 export function showStandingNotice(title: string, message: string): void {
   emitDialog({ title, message, priority: STANDING_PRIORITY, stays: true });
 }

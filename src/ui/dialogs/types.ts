@@ -8,15 +8,15 @@ export type DialogButton = {
 export type DialogRequest = {
   title?: string;
   message?: string;
-  /** None: one button "确定". */
+  /** A single "确定" button by default. */
   buttons?: DialogButton[];
   /** Runs when the dialog goes away without a button. */
   onDismiss?: () => void;
   /** Runs when a dialog of the same or a higher priority keeps this one from being answered. */
   onLost?: () => void;
-  /** A lower priority than that of the dialog on screen is dropped; 0 unless given. */
+  /** A dialog is dropped when the one on screen has a higher priority; 0 by default. */
   priority?: number;
-  /** Only a button or a higher priority takes it away, and no typed alert covers it. */
+  /** Only a button press or a dialog of higher priority closes it, and typed alerts can't cover it. */
   stays?: boolean;
 };
 

@@ -10,11 +10,11 @@ import { IconButton } from '../controls/Button';
 type BannerProps = {
   text: string;
   tone?: Tone;
-  /** Null for none: a long text may then fit on one line. */
+  /** Null hides the icon, so that a long text may fit on one line. */
   icon?: IconName | null;
   /** Colour of a round mark in place of the icon. */
   dot?: string;
-  /** Beside the text. */
+  /** Muted text after the main text. */
   hint?: string;
   action?: { label: string; onPress: () => unknown };
   /** The action leads to another screen: an arrow follows it, and the whole banner can be pressed. */
@@ -31,7 +31,7 @@ const icons: Partial<Record<Tone, IconName>> = {
   orange: 'triangle-exclamation',
 };
 
-/** One or two lines across the whole width that stay until they no longer hold. */
+/** Message of one or two lines across the full width, shown for as long as it applies. */
 export function Banner({
   text,
   tone = 'primary',

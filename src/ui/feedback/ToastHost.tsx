@@ -20,7 +20,7 @@ const looks: Record<ToastKind, { icon: IconName; hue: Hue }> = {
   info: { icon: 'circle-info', hue: hues.primary },
 };
 
-/** Shows passing results under the status bar; mounted once, after `OverlayHost`. */
+/** Shows toasts below the status bar. Mount it once, after `OverlayHost`. */
 export function ToastHost() {
   const [toast, setToast] = useState<Toast | null>(null);
   useEffect(() => {

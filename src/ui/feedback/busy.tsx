@@ -37,7 +37,7 @@ export function BusyCover({ text, hint, ground = dim.busy }: BusyCoverProps) {
   );
 }
 
-/** The same card over a part of a screen that stays usable. */
+/** Loading card over part of a screen that stays usable. */
 export function SoftCover({ text, hint }: Omit<BusyCoverProps, 'ground'>) {
   return (
     <View style={[StyleSheet.absoluteFill, styles.cover]} pointerEvents="none">
@@ -62,7 +62,7 @@ function BusyCard({ text, hint }: Omit<BusyCoverProps, 'ground'>) {
 
 const PILL_TOP = 64;
 
-/** Says that a list is being worked out anew, above the rows that are still there. */
+/** Shown above the current rows of a list while it is being filtered again. */
 export function BusyPill({ text = '正在筛选…' }: { text?: string }) {
   return (
     <View style={styles.pillPlace} pointerEvents="none">
@@ -76,7 +76,7 @@ export function BusyPill({ text = '正在筛选…' }: { text?: string }) {
 
 type ProgressBarProps = { /** From 0 to 1. */ value: number; color?: string; label?: string };
 
-/** The bar glides from one report to the next. */
+/** Animates the bar between two progress values. */
 const BAR_MOTION = { duration: 220, easing: Easing.out(Easing.cubic), useNativeDriver: false };
 
 export function ProgressBar({ value, color = hues.primary.bright, label }: ProgressBarProps) {

@@ -1,7 +1,7 @@
 import { copyText } from '@/platform/clipboard';
 import { showToast } from './toast';
 
-/** Puts a text on the clipboard and says so. */
+/** Copies a text to the clipboard and shows a toast. */
 export async function copyWithToast(text: string, done = '已复制', detail?: string): Promise<void> {
   try {
     await copyText(text);

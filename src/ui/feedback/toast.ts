@@ -6,7 +6,7 @@ type ToastOptions = {
   text?: string;
   /** Milliseconds on screen. */
   duration?: number;
-  /** A tap on the toast; it closes either way. */
+  /** Runs when the user taps the toast, which also closes it. */
   onPress?: () => void;
 };
 
@@ -18,13 +18,13 @@ const TOAST_DURATION = 3000;
 let listener: ToastListener | null = null;
 let count = 0;
 
-/** Shows a passing result for a moment, from anywhere; the newest takes the place of the one before. */
+/** Shows a short message for a moment; callable from anywhere. A new toast replaces the current one. */
 export function showToast(options: ToastOptions): void {
   count += 1;
   listener?.({ ...options, id: count, duration: options.duration ?? TOAST_DURATION });
 }
 
-/** Names the host that draws the toasts, or none. */
+/** Registers the host that shows the toasts; null removes it. */
 export function registerToastListener(next: ToastListener | null): void {
   listener = next;
 }

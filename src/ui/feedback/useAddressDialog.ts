@@ -8,11 +8,11 @@ type AddressDialog = {
   address: string;
   onNavigate: () => unknown;
   copyLabel?: string;
-  /** Said when the address has been copied. */
+  /** Message after the address has been copied. */
   copiedText?: string;
 };
 
-/** Shows an address with what one does with it: copy it or go there. */
+/** Returns a function that shows an address, with buttons to copy it and to navigate there. */
 export function useAddressDialog(): (dialog: AddressDialog) => void {
   const { showSuccess, showWarning } = useAlert();
   return ({ title, address, onNavigate, copyLabel = '复制地址', copiedText = '地址已复制到剪贴板' }) => {

@@ -34,12 +34,12 @@ type Edge = 'top' | 'left' | 'right' | 'bottom';
 type ScreenProps = {
   children?: ReactNode;
   backgroundColor?: string;
-  /** Dark icons for a light ground, or the reverse. */
+  /** Colour of the status bar's icons: dark for a light background, light for a dark one. */
   statusBarStyle?: 'dark' | 'light';
   statusBarColor?: string;
   /** Where the content keeps clear of the system's bars and cut-outs. */
   safeAreaEdges?: readonly Edge[];
-  /** The content is laid out to the screen and never scrolls as a whole: a map. */
+  /** Keeps the content from scrolling as a whole, for example a map. */
   still?: boolean;
   style?: StyleProp<ViewStyle>;
   classes?: readonly UtilityClass[];
@@ -63,8 +63,9 @@ const kinds = {
 };
 
 /**
- * The frame every screen draws in: clear of the system's bars, and scrolling out from under the keyboard. Content
- * without a vertical list or scroll view scrolls as a whole; lists that are direct children do so by themselves.
+ * Frame of every screen: avoids the system bars and scrolls the focused field above the keyboard. Content
+ * without a vertical list or scroll view scrolls as a whole; lists that are direct children scroll by
+ * themselves.
  */
 export function Screen({
   children,
@@ -145,8 +146,8 @@ function clearOfKeyboard(child: ReactNode, bottom: number): ReactNode {
 }
 
 /**
- * How far a bar at the screen's edge draws its ground beyond the content, beneath the system's strip, and how far it
- * keeps its own content away from its edge.
+ * `outside`: how far a bar at the screen's edge extends its background beneath the system bar. `inside`: how
+ * far it keeps its own content away from the edge.
  */
 type BarReach = { outside: number; inside: number };
 
@@ -157,7 +158,7 @@ function barReach(inset: number, keptClear: boolean, scrolls: boolean): BarReach
 
 const BarContext = createContext<Record<'top' | 'bottom', BarReach> | null>(null);
 
-/** For headers and bars at the screen's upper or lower edge. */
+/** Returns the spacing for a header or bar at the top or bottom edge of the screen. */
 export function useBarStyle(edge: 'top' | 'bottom', padding = 0): ViewStyle {
   const reach = use(BarContext)?.[edge] ?? { outside: 0, inside: 0 };
   return edge === 'top'

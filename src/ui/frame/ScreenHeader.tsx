@@ -16,11 +16,10 @@ export type HeaderAction = {
   /** The label stands beside the icon. */
   withLabel?: boolean;
   onPress: () => unknown;
-  /** Grey, until there is something to do. */
   disabled?: boolean;
   busy?: boolean;
   color?: string;
-  /** How many wait behind it. */
+  /** Number of pending items, shown as a badge. */
   count?: number;
 };
 
@@ -32,24 +31,24 @@ export type ScreenHeaderProps = {
   /** After the title: badges. */
   beside?: ReactNode;
   onBack?: () => void;
-  /** While rows are being chosen: a cross that ends it stands in the arrow's place. */
+  /** Ends the selection of rows. If given, a cross replaces the back arrow. */
   onCancel?: () => void;
   /** A word in place of the arrow: "取消". */
   backLabel?: string;
   /** Icons, or a text such as "保存"; more than four stand in a row of their own, with their labels. */
   actions?: HeaderAction[];
-  /** Small and grey in the place of actions: "只读". */
+  /** Small grey text where the actions would be, for example "只读". */
   note?: string;
   tone?: 'white' | 'blue';
 };
 
 const HEIGHT = 52;
 const MOST_BESIDE = 4;
-/** More buttons than these share their row by the length of their labels. */
+/** With more buttons than this, their widths follow the length of their labels. */
 const MOST_EQUAL = 5;
 const EDGE = space.xs;
 
-/** The bar above a stacked screen. */
+/** Header bar of a screen that was opened from another one. */
 export function ScreenHeader({
   title,
   subtitle,

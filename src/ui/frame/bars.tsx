@@ -32,10 +32,10 @@ type SelectionBarProps = {
   square?: boolean;
 };
 
-/** What can be done with the chosen rows; floating buttons are hidden meanwhile. */
+/** Actions for the selected rows. Hide floating buttons while it is shown. */
 export function SelectionBar({ marks, count, actions, hint, edge = 'top', square }: SelectionBarProps) {
   const barStyle = useBarStyle('bottom', space.s);
-  // On a narrow phone two marks leave the count no room beside them.
+  // On a narrow phone there is no room for the count beside two checkboxes.
   const isCrowded = marks.length > 1;
   const counted = !!count && (
     <Text color={colors.textSecondary} align="right" style={styles.count}>

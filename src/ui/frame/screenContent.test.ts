@@ -15,6 +15,6 @@ it.each<[string, ReactNode, boolean]>([
   ['a sideways scroller', el(Scroll, { horizontal: true }), false],
   ['a scroller in a sideways one', el(Scroll, { horizontal: true }, el(Scroll)), true],
   ['a scroller in a dialog', el(Dialog, null, el(Scroll)), false],
-])('%s', (_name, content, found) => {
+])("detects whether a screen's content scrolls vertically: %s", (_name, content, found) => {
   expect(hasVerticalScroller(content, kinds)).toBe(found);
 });

@@ -2,7 +2,7 @@ import { Children, isValidElement, type ReactElement, type ReactNode } from 'rea
 
 type AnyProps = { children?: ReactNode; horizontal?: boolean | null };
 
-/** What counts as a scroller, and what is drawn apart from the screen that writes it down. */
+/** `scrollers`: components that scroll. `modals`: components that are drawn outside of their screen. */
 type ContentKinds = { scrollers: ReadonlySet<unknown>; modals: ReadonlySet<unknown> };
 
 export function isVerticalScroller(
@@ -12,7 +12,7 @@ export function isVerticalScroller(
   return isValidElement<AnyProps>(node) && scrollers.has(node.type) && !node.props.horizontal;
 }
 
-/** Looks through the elements as they are written down; what a component draws inside itself stays unseen. */
+/** Searches the given elements and their children. What a component renders itself isn't searched. */
 export function hasVerticalScroller(content: ReactNode, kinds: ContentKinds): boolean {
   return Children.toArray(content).some((node) => {
     if (!isValidElement<AnyProps>(node) || kinds.modals.has(node.type)) return false;

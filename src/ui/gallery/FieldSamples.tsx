@@ -12,7 +12,7 @@ import {
   type Photo,
 } from '@/ui';
 
-/** Plain pictures that need no file. */
+/** Returns a plain coloured picture that needs no file. */
 function picture(key: string, color: string, caption?: string): Photo {
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200"><rect width="200" height="200" fill="${color}"/></svg>`;
   return { key, caption, uri: `data:image/svg+xml,${encodeURIComponent(drawing)}` };

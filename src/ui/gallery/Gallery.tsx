@@ -21,11 +21,11 @@ const pages = {
 
 type GalleryProps = {
   onBack?: () => void;
-  /** Pages of components that know more than this room. */
+  /** Additional pages, for components outside of `ui`. */
   more?: Record<string, ComponentType>;
 };
 
-/** Every component in its states, side by side, for whoever builds or changes a screen. */
+/** Shows every component in all its states, as a reference for developers. */
 export function Gallery({ onBack, more }: GalleryProps) {
   const all: Record<string, ComponentType> = { ...pages, ...more };
   const [page, setPage] = useState('基础');

@@ -9,15 +9,15 @@ type EmptyStateProps = {
   icon?: IconName;
   /** Grey unless given. */
   iconColor?: string;
-  /** "Nothing yet" and "nothing matches" are two texts. */
+  /** Use different texts for "nothing yet" and "no matches". */
   title: string;
   hint?: string;
   action?: ButtonProps;
-  /** Beside it. */
+  /** Second button beside `action`. */
   otherAction?: ButtonProps;
 };
 
-/** In place of a list without rows. */
+/** Shown instead of an empty list. */
 export function EmptyState({
   icon = 'inbox',
   iconColor = colors.disabled,

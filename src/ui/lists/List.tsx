@@ -34,13 +34,12 @@ type ListProps<Item> = Omit<
   ref?: Ref<FlatList<Item>>;
 };
 
-/** A row a frame keeps up with any finger, and never makes one wait. */
+/** Draws one row per frame, which keeps up with any scrolling and never delays a touch. */
 const PACE = { maxToRenderPerBatch: 1, updateCellsBatchingPeriod: 8, windowSize: 5 };
 
 /**
- * The list of a screen. It draws a screenful at once (`initialNumToRender` says how many rows that is) and the others
- * one by one, also when other rows take the place of those before. A row is drawn again only when its item,
- * `renderItem` or `extraData` has changed.
+ * List for a screen. It draws the first `initialNumToRender` rows at once and the others one by one, also after
+ * the rows have been replaced. A row is redrawn only when its item, `renderItem` or `extraData` changes.
  */
 export function List<Item>({
   data,
@@ -53,7 +52,7 @@ export function List<Item>({
   ...props
 }: ListProps<Item>) {
   const { keyExtractor, initialNumToRender = 10 } = props;
-  // Further down, a shorter list would lose its place.
+  // Only at the top: further down, a shortened list would lose its scroll position.
   const [isAtTop, setAtTop] = useState(true);
   const [before, setBefore] = useState(data);
   useEffect(() => startTransition(() => setBefore(data)), [data]);
@@ -81,7 +80,7 @@ export function List<Item>({
   );
 }
 
-/** What `Screen` makes of a list that is its own child. */
+/** Replaces a `List` that is a direct child of `Screen`. */
 export function KeyboardAwareList<Item>(props: ListProps<Item>) {
   return <List {...props} renderScrollComponent={renderScrollComponent} />;
 }
@@ -94,9 +93,9 @@ function nothing() {
   return null;
 }
 
-/** The cell draws its row itself: the browser's list would draw every cell again whenever one comes or goes. */
+/** Draws the row inside the cell: the browser's list redraws every cell when one is added or removed. */
 function DrawnCell({ item, index, style, onLayout, onFocusCapture }: CellRendererProps<unknown>) {
-  // The compiler would not draw it again for `extraData`.
+  // With the React compiler's memoization, the row would not be redrawn when `extraData` changes.
   'use no memo';
   const { renderItem, spacing } = use(RowContext);
   const row = useMovedRow(index, onLayout);

@@ -9,11 +9,11 @@ type ListCardProps = {
   children: ReactNode;
   onPress?: () => unknown;
   onLongPress?: () => void;
-  /** Set while rows are being chosen: a mark at the right, and presses follow one another quickly. */
+  /** Set while rows are being selected: shows a checkbox at the right and counts every press. */
   selected?: boolean;
   /** Colour of a stripe at the left edge. */
   stripe?: string;
-  /** The whole card on the tint of a tone. */
+  /** Tints the whole card. */
   tone?: Tone;
   label?: string;
 };
@@ -61,9 +61,9 @@ export function Stripe({ color }: { color: string }) {
   return <View style={[styles.stripe, { backgroundColor: color }]} />;
 }
 
-type CheckMarkProps = { checked: boolean; /** On photos. */ square?: boolean; size?: number };
+type CheckMarkProps = { checked: boolean; /** For use on photos. */ square?: boolean; size?: number };
 
-/** The mark of something chosen among many. */
+/** Checkbox of a selectable row or photo. */
 export function CheckMark({ checked, square, size = 22 }: CheckMarkProps) {
   const shape: ViewStyle = { width: size, height: size, borderRadius: square ? radius.badge : size / 2 };
   return (

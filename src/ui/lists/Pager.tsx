@@ -12,13 +12,13 @@ type PagerProps = {
   page: number;
   pages: number;
   onGo: (page: number) => void;
-  /** Between the arrows; "2 / 8" unless given. */
+  /** Text between the arrows; "2 / 8" by default. */
   text?: string;
-  /** Beneath: "共 128 条记录". */
+  /** Text below the arrows, for example "共 128 条记录". */
   total?: string;
   /** Arrows to the first and the last page. */
   ends?: boolean;
-  /** A box for the number of a page. `onWrong` is told anything else, which stays in the box. */
+  /** Adds an input for a page number. Invalid input is passed to `onWrong` and stays in the input. */
   jump?: { placeholder: string; label: string; onWrong?: (typed: string, by: 'key' | 'button') => void };
   busy?: boolean;
 };

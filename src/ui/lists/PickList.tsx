@@ -27,18 +27,18 @@ export type PickListProps = {
   items: readonly PickItem[];
   selected: readonly string[];
   onChange: (selected: string[]) => void;
-  /** Several may be chosen; else the chosen one takes the place of the one before. */
+  /** Allows several selected items; otherwise a new choice replaces the current one. */
   multi?: boolean;
   /** Placeholder of a search field that narrows the list. */
   search?: string;
   emptyText?: string;
-  /** As high as its rows, for a place that scrolls as a whole. */
+  /** Draws all rows without scrolling, for a page that scrolls as a whole. */
   inline?: boolean;
-  /** A row leads on at once: it has an arrow in place of its mark. */
+  /** Set when choosing a row opens something at once: shows an arrow instead of the checkbox. */
   opens?: boolean;
 };
 
-/** Rows to choose from, in a dialog, a sheet (there with `ownScroll`) or the page. */
+/** Selectable rows for a page, a dialog or a sheet. Unless `inline`, dialogs and sheets need `ownScroll`. */
 export function PickList({
   items,
   selected,
@@ -107,7 +107,7 @@ type PickRowProps = {
   multi?: boolean;
   narrow?: boolean;
   opens?: boolean;
-  /** Beside the mark while chosen. */
+  /** Text beside the checkbox while selected. */
   badge?: string;
   onPress: (value: string) => void;
 };

@@ -12,7 +12,7 @@ type SectionProps = {
   title?: string;
   icon?: IconName;
   iconColor?: string;
-  /** At the right of the title. */
+  /** Content to the right of the title. */
   right?: ReactNode;
   /** Closed at first; a tap on the title opens it. */
   collapsible?: boolean;
@@ -67,22 +67,22 @@ type RowProps = {
   label: string;
   icon?: IconName;
   iconColor?: string;
-  /** A row without one is left out, unless it can be pressed. */
+  /** A row without a value is hidden, unless it has `onPress` or `right`. */
   value?: string | number | null;
-  /** After so many the value is cut. */
+  /** Maximum number of lines of the value. */
   lines?: number;
-  /** Of a value that is a state: on, off. */
+  /** Colour of a value that is a status, such as on or off. */
   tone?: Tone;
   /** Copies the value; a text replaces "已复制". */
   copy?: boolean | string;
-  /** Opens something: an entry of a menu, with an arrow. */
+  /** Makes the row a menu entry with an arrow. */
   onPress?: () => unknown;
-  /** Beneath the label of an entry of a menu. */
+  /** Text below the label of a menu entry. */
   hint?: string;
   disabled?: boolean;
-  /** The value is a link: a telephone number, an address. */
+  /** Makes the value a link, for example a phone number or an address. */
   onValuePress?: () => unknown;
-  /** At the right end: buttons of 44, a badge. */
+  /** Content at the right end: a badge, or buttons 44 wide and high. */
   right?: ReactNode;
 };
 
@@ -188,7 +188,7 @@ function ValueRow({
 
 const MENU_HEIGHT = 52;
 const LABEL_WIDTH = 80;
-/** A value keeps this much: on narrow phones several buttons go below it. */
+/** Minimum width of the value. On narrow phones, several buttons wrap onto the next line. */
 const VALUE_WIDTH = 140;
 
 const styles = StyleSheet.create({

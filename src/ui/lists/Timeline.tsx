@@ -7,12 +7,11 @@ import { colors, hues, space } from '../basics/theme';
 
 type TimelineEntry = {
   key: string;
-  /** Of the dot. */
+  /** Colour of the dot. */
   color?: string;
   icon?: IconName;
-  /** In the dot: the place in an order. */
+  /** Position in a sequence, shown in the dot. */
   number?: number;
-  /** A card, or texts. */
   content: ReactNode;
 };
 
@@ -27,7 +26,7 @@ export function Timeline({ entries }: { entries: readonly TimelineEntry[] }) {
   );
 }
 
-type TimelineItemProps = Omit<TimelineEntry, 'key'> & { /** Its line ends here. */ last?: boolean };
+type TimelineItemProps = Omit<TimelineEntry, 'key'> & { /** Has no line below. */ last?: boolean };
 
 /** One event, for lists that are drawn piece by piece. */
 export function TimelineItem({

@@ -7,6 +7,6 @@ it.each([
   { what: 'a row put in front takes none away', rows: 'xabcde', first: 'xabcde' },
   { what: 'a deleted row takes no other with it', rows: 'bcde', first: 'bcde' },
   { what: 'rows that are drawn already cost nothing', rows: 'axbycz', first: 'axbyc' },
-])('$what', ({ rows, first }) => {
+])('when a list changes, $what', ({ rows, first }) => {
   expect(firstRowsOf([...rows], [...'abcde'], String, 2).join('')).toBe(first);
 });

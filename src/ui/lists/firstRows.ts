@@ -1,7 +1,7 @@
-/** More rows than a list at its top has drawn. */
+/** More rows than a list that is scrolled to its top has drawn. */
 const DRAWN = 60;
 
-/** The rows up to where more than `most` are new; the very list when so many are not. */
+/** Returns the rows up to where more than `most` are new, or `rows` itself if there aren't that many. */
 export function firstRowsOf<Row>(
   rows: readonly Row[],
   before: readonly Row[],

@@ -10,10 +10,10 @@ import { Stripe } from './ListCard';
 type StatTileProps = {
   label: string;
   value: string | number;
-  /** Of the figure; the label stays grey. */
+  /** Colour of the value; the label stays grey. */
   color?: string;
   icon?: IconName;
-  /** Small after the figure: "公里". */
+  /** Small unit after the value, for example "公里". */
   unit?: string;
   onPress?: () => unknown;
   /** *edge*: a white card with a coloured left edge. *headline*: the same with its label on top, four to a row. */
@@ -82,7 +82,7 @@ type BarRowProps = {
   onPress?: () => unknown;
 };
 
-/** One bar of a distribution. */
+/** One bar of a bar chart, with its label and count. */
 export function BarRow({
   label,
   count,
@@ -116,7 +116,7 @@ export function BarRow({
 }
 
 const styles = StyleSheet.create({
-  // From the figure's side, so that the figures of a row stay level where a label takes two lines.
+  // Aligned to the top, so that the numbers of a row stay level when one of the labels needs two lines.
   tile: {
     flex: 1,
     minWidth: 0,

@@ -1,13 +1,13 @@
 import { startTransition, useEffect, useState } from 'react';
 
-/** More than a screen shows. */
+/** More rows than fit on a screen. */
 const FIRST = 4;
 const MORE = 4;
 
 /**
- * When other rows take the place of those before (`turns` counts it), the first ones are drawn at once and the rest a
- * few at a time: nobody waits for what is out of sight, and no finger for a whole page. `isScrolled`: the screen will
- * begin further down, where it needs them all.
+ * Returns the first rows at once and adds the rest in small batches, so that a new set of rows appears quickly
+ * and touches aren't delayed. Increase `turns` whenever the rows are replaced. `isScrolled` tells whether the
+ * screen opens scrolled down, which needs all rows at once.
  */
 export function useRowsByAndBy<Row>(
   rows: readonly Row[],

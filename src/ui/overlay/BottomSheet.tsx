@@ -14,20 +14,20 @@ import { usePresence } from './OverlayHost';
 
 type BottomSheetProps = {
   title?: string;
-  /** The sheet of one record: a bar in its colour in place of the grip, and two lines for its name. */
+  /** Colour of the record shown: a coloured bar replaces the grip, and the title may take two lines. */
   stripe?: string;
   /** Between the title and the cross. */
   right?: ReactNode;
   onClose: () => void;
-  /** Buttons side by side, the main one last; or anything else that stays in sight. */
+  /** Buttons side by side, the main one last, or other content that stays visible below the scrolling part. */
   footer?: ButtonProps[] | ReactNode;
-  /** In parts of the window's height. */
+  /** Fraction of the window's height. */
   maxHeight?: number;
   /** What a tap above the sheet does. */
   backdrop?: 'close' | 'keyboard' | 'none';
   /** Only its cross and its buttons close it: neither the backdrop nor the back key. */
   locked?: boolean;
-  /** The content scrolls by itself: a list. */
+  /** Set when the content scrolls by itself, like a list. */
   ownScroll?: boolean;
   children: ReactNode;
 };

@@ -19,7 +19,7 @@ type CardDialogProps = {
   /** Only the dialog's own buttons close it. */
   locked?: boolean;
   onClose: () => void;
-  /** What the back button and a tap beside the card do instead. */
+  /** Replace `onClose` for the back button and for a tap outside the card. */
   onBack?: () => void;
   onOutside?: () => void;
   /** Side by side, the main one last. */
@@ -28,7 +28,7 @@ type CardDialogProps = {
   maxWidth?: number;
   /** As high as its content unless given. */
   height?: number;
-  /** The content scrolls by itself: a list, or columns of them. */
+  /** Set when the content scrolls by itself, like one or more lists. */
   ownScroll?: boolean;
   children: ReactNode;
 };
@@ -74,7 +74,7 @@ export function CardDialog({
   );
 }
 
-/** What stands between the title and the buttons of a dialog or sheet. */
+/** Scrolling content between the title and the buttons of a dialog or sheet. */
 export function ScrollingBody({ children }: { children: ReactNode }) {
   return (
     <ScrollView
@@ -118,7 +118,7 @@ const styles = StyleSheet.create({
   title: { flex: 1 },
   shrink: { flexShrink: 1 },
   grow: { flexGrow: 1 },
-  /** What is scrolled ends clear of the buttons. */
+  /** The margin keeps scrolled content away from the buttons. */
   scroller: { flexShrink: 1, marginBottom: space.m },
   body: { paddingHorizontal: space.l, paddingVertical: space.xs, gap: space.m },
   list: { paddingBottom: space.m },

@@ -9,9 +9,9 @@ type CardFrameProps = {
   children: ReactNode;
   /** Read out when the card opens. */
   label?: string;
-  /** A tap beside the card. */
+  /** Runs on a tap outside the card. */
   onOutside?: () => void;
-  /** A tap on the card beside its controls; without it such a tap does nothing. */
+  /** Runs on a tap on the card itself, outside its controls. */
   onInside?: () => void;
   maxWidth?: number;
 };

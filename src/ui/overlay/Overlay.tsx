@@ -6,7 +6,7 @@ import { overlayLayers, type OverlayMotion } from './OverlayLayer';
 
 type OverlayProps = {
   children: ReactNode;
-  /** The back button, while nothing lies above. */
+  /** Runs on the back button, if this is the topmost overlay. */
   onBack: () => void;
   layer?: keyof typeof overlayLayers;
   motion?: OverlayMotion;
@@ -15,8 +15,8 @@ type OverlayProps = {
 const STANDARD_MOTION: OverlayMotion = { open: 180, close: 150 };
 
 /**
- * Draws its children over all screens for as long as it is mounted; it goes with its screen when another one covers
- * that. The screen's navigation and route reach the children; a screen's own context is given to them inside.
+ * Draws its children above all screens while mounted, and hides them while another screen covers theirs. The
+ * children can use the screen's navigation and route; any other context has to be provided inside the overlay.
  */
 export function Overlay({ children, onBack, layer = 'sheet', motion = STANDARD_MOTION }: OverlayProps) {
   const id = useId();

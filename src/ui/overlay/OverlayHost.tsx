@@ -12,14 +12,14 @@ const SMALL = 0.9;
 
 const PresenceContext = createContext<Presence | null>(null);
 
-/** The fade and growth of the overlay around a sheet or card. */
+/** Returns the animated opacity and scale of the surrounding overlay. */
 export function usePresence(): Presence {
   const presence = use(PresenceContext);
   if (!presence) throw new Error('Sheets and cards are drawn inside an Overlay');
   return presence;
 }
 
-/** Where the sheets and dialogs of all screens are drawn: in the root layout, after the navigator. */
+/** Draws the sheets and dialogs of all screens. Mount it in the root layout, after the navigator. */
 export function OverlayHost() {
   return <LayerView name="sheet" />;
 }

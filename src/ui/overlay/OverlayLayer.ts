@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 
-/** Milliseconds of the fades, and the spring with which a card grows to its size. */
+/** Durations of the fades in milliseconds, and the spring that animates a card's size. */
 export type OverlayMotion = {
   open: number;
   close: number;
@@ -10,7 +10,7 @@ export type OverlayMotion = {
 export type OverlayEntry = {
   id: string;
   content: ReactNode;
-  /** The back button while this is the topmost entry. */
+  /** Runs on the back button while this is the topmost entry. */
   onBack: () => void;
   motion: OverlayMotion;
   /** Its screen is covered by another one. */
@@ -19,7 +19,7 @@ export type OverlayEntry = {
   leaving?: boolean;
 };
 
-/** What lies over the screens, from the lowest to the topmost. */
+/** Overlays of one layer, from the lowest to the topmost. */
 export class OverlayLayer {
   private list: readonly OverlayEntry[] = [];
   private readonly listeners = new Set<() => void>();
@@ -31,7 +31,7 @@ export class OverlayLayer {
     return () => this.listeners.delete(listener);
   };
 
-  /** Lays an entry on top, or draws it anew where it lies. */
+  /** Adds an entry on top, or updates it in place. */
   put(entry: OverlayEntry): void {
     const known = this.list.some((other) => other.id === entry.id);
     this.change(
@@ -39,7 +39,7 @@ export class OverlayLayer {
     );
   }
 
-  /** Begins the fade of an entry; whoever draws it calls `remove` at its end. */
+  /** Starts to fade out an entry. The view that draws it calls `remove` afterwards. */
   leave(id: string): void {
     this.change(this.list.map((entry) => (entry.id === id ? { ...entry, leaving: true } : entry)));
   }
@@ -48,7 +48,7 @@ export class OverlayLayer {
     this.change(this.list.filter((entry) => entry.id !== id));
   }
 
-  /** The back button: the topmost entry takes it. */
+  /** Passes the back button to the topmost entry. Returns false when there is none. */
   readonly back = (): boolean => {
     const top = this.list.findLast(isOpen);
     top?.onBack();

@@ -10,14 +10,14 @@ import { BottomSheet } from './BottomSheet';
 type SourceSheetProps<Key extends string> = {
   title: string;
   sources: readonly { key: Key; icon: IconName; label: string; hint?: string }[];
-  /** The sheet closes first. */
+  /** Called after `onClose`, unless the sheet `staysOpen`. */
   onSelect: (key: Key) => unknown;
-  /** Until the caller closes it: another source may be tried. */
+  /** Keeps the sheet open until the caller closes it, so that the user can try another source. */
   staysOpen?: boolean;
   onClose: () => void;
 };
 
-/** Where a picture or file comes from. */
+/** Asks where a picture or file comes from. */
 export function SourceSheet<Key extends string>({
   title,
   sources,

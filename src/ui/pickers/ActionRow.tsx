@@ -9,7 +9,7 @@ export interface ActionRowProps {
   label: string;
   icon?: IconName;
   hint?: string;
-  /** Destroys something: red. */
+  /** Marks a destructive action in red. */
   danger?: boolean;
   color?: string;
   onPress: () => void;

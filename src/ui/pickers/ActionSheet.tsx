@@ -9,7 +9,7 @@ import { CardFrame } from '../overlay/CardFrame';
 import { Overlay } from '../overlay/Overlay';
 import { ActionRow, type ActionRowProps } from './ActionRow';
 
-/** What destroys something is best placed last. */
+/** Destructive actions should come last. */
 export type ActionItem<Key extends string = string> = Omit<ActionRowProps, 'onPress' | 'icon'> & {
   key: Key;
   icon: IconName;
@@ -21,13 +21,13 @@ type ActionSheetProps<Key extends string = string> = {
   subtitle?: string;
   items: readonly ActionItem<Key>[];
   onSelect: (key: Key) => unknown;
-  /** After a choice too: the sheet stays until `visible` is taken back. */
+  /** Also called after a choice. The sheet stays open until `visible` is false. */
   onClose: () => void;
 };
 
 const WIDEST = 340;
 
-/** What can be done with a pressed or chosen item. */
+/** Menu of actions for an item. */
 export function ActionSheet<Key extends string>({ visible, ...sheet }: ActionSheetProps<Key>) {
   const { title, subtitle, items, onSelect, onClose } = sheet;
   if (!visible) return null;

@@ -4,19 +4,19 @@ import { pickDate, pickTime } from '@/platform/dateTimePicker';
 type BottomSheetDatePickerProps = {
   visible: boolean;
   mode: 'date' | 'time';
-  /** Where the dialog starts. */
+  /** Initially selected date or time. */
   value: Date;
   onConfirm: (chosen: Date) => void;
   onCancel: () => void;
-  /** The platform's dialog has a title of its own. */
+  /** Ignored: the system dialog has its own title. */
   title?: string;
   minimumDate?: Date;
   maximumDate?: Date;
 };
 
 /**
- * Asks for a day or a time of day with the platform's own dialog. After an answer the caller takes `visible` back, or
- * gives another value or other bounds, and is asked for the next one.
+ * Asks for a date or a time with the system's dialog. After the answer, set `visible` to false, or change the
+ * value or limits to ask again.
  */
 export function BottomSheetDatePicker({ visible, ...question }: BottomSheetDatePickerProps) {
   return visible && <OpenDialog {...question} />;
@@ -29,7 +29,7 @@ function OpenDialog({ mode, value, minimumDate, maximumDate, onConfirm, onCancel
 
   const answer = useEffectEvent((chosen: Date | null) => (chosen ? onConfirm(chosen) : onCancel()));
   const ask = useEffectEvent(async () => {
-    // What changes while the user still chooses has to wait for the answer.
+    // Changed props only take effect after the user has answered the open dialog.
     if (dialog.current) return;
     const { signal } = (dialog.current = new AbortController());
     const choice =

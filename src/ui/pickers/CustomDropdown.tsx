@@ -18,14 +18,14 @@ export type CustomDropdownProps = {
   onValueChange: (value: string) => void;
   placeholder?: string;
   label?: string;
-  /** Before the label. */
+  /** Icon before the label. */
   icon?: IconName;
   required?: boolean;
-  /** Receives the dropdown's own name. */
+  /** Receives the dropdown's id. */
   onOpen?: (id: string) => void;
   /** Hides the list: another one of the same bar was opened. */
   forceClose?: boolean;
-  /** What counts as unchanged; the first option's value unless given. */
+  /** Value that isn't highlighted as a change; the first option's by default. */
   defaultValue?: string;
   triggerStyle?: StyleProp<ViewStyle>;
   containerStyle?: StyleProp<ViewStyle>;
@@ -36,7 +36,7 @@ export type CustomDropdownProps = {
   searchPlaceholder?: string;
 };
 
-/** One of several values, from a list that opens under the field. */
+/** Selects one of several values from a list that opens next to the field. */
 export function CustomDropdown({
   options,
   value,
@@ -67,7 +67,7 @@ export function CustomDropdown({
     setAnchor(null);
     setKeyboardHeight(0);
   };
-  // In the next frame, when whatever moves the field has done so.
+  // Waits for the next frame, since the field may still be moving.
   const measure = () =>
     requestAnimationFrame(() =>
       trigger.current?.measure((_x, _y, width, height, left, top) => setAnchor({ top, left, width, height })),

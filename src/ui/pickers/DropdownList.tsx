@@ -45,7 +45,7 @@ export function DropdownList(props: DropdownListProps) {
 function Panel({ place, options, value, small, searchPlaceholder, onSelect }: DropdownListProps) {
   const { opacity } = usePresence();
   const [search, setSearch] = useState('');
-  /** Options lie beneath the lower edge: where that falls between two, nothing else shows it. */
+  /** More options follow below. If the lower edge falls exactly between two rows, nothing else shows that. */
   const [goesOn, setGoesOn] = useState(false);
   const { upwards, optionsHeight, ...box } = place;
   return (
@@ -95,7 +95,7 @@ function Panel({ place, options, value, small, searchPlaceholder, onSelect }: Dr
 }
 
 const FADE = ['rgba(255, 255, 255, 0)', colors.surface] as const;
-/** Less than this beneath the edge is no option. */
+/** If less than this is hidden, no further option follows. */
 const SLACK = 12;
 
 const styles = StyleSheet.create({

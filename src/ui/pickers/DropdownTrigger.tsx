@@ -9,9 +9,9 @@ import { fieldBox } from '../controls/TextField';
 
 type DropdownTriggerProps = {
   text: string;
-  /** Something else than usual is chosen: it is tinted. */
+  /** Highlights the field, because its value differs from the default. */
   isChanged?: boolean;
-  /** The text only says what can be chosen. */
+  /** The text is a placeholder. */
   isEmpty?: boolean;
   isOpen?: boolean;
   onPress: () => void;

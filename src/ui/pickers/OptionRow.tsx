@@ -9,10 +9,10 @@ import { Touchable } from '../basics/Touchable';
 type OptionRowProps = {
   label: string;
   icon?: IconName;
-  /** Of a round mark before the label. */
+  /** Colour of a dot before the label. */
   dot?: string;
   selected?: boolean;
-  /** Chosen without the check at the right. */
+  /** Hides the check mark of a selected option. */
   unmarked?: boolean;
   small?: boolean;
   onPress: () => void;

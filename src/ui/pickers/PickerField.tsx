@@ -10,18 +10,18 @@ import { fieldBox, FieldLabel } from '../controls/TextField';
 export type PickerFieldProps = {
   label?: string;
   required?: boolean;
-  /** What was chosen, in words. */
+  /** The chosen value as text. */
   text?: string;
   placeholder?: string;
   icon: IconName;
   onPress: () => void;
   /** Shows its value and takes no press. */
   locked?: boolean;
-  /** Framed in blue. */
+  /** Adds a blue border. */
   marked?: boolean;
-  /** About half as wide as its form: a whole date still has room, and a placeholder that is written smaller. */
+  /** For a field half as wide as its form: smaller padding and placeholder, so that a date fits. */
   tight?: boolean;
-  /** In red below. */
+  /** Error message, shown in red below the field. */
   error?: string | null;
   /** Common choices below the field. */
   quick?: readonly { label: string; selected?: boolean; onPress: () => void }[];

@@ -13,11 +13,11 @@ it.each([
   ['全', ['全部状态', '学校']],
   [' ktv ', ['全部状态', '娱乐']],
   ['无', ['全部状态']],
-])('searching "%s" leaves the entry for all and what matches', (search, labels) => {
+])('searching "%s" shows the "all" entry and the matches', (search, labels) => {
   expect(filterOptions(options, search).map(({ label }) => label)).toEqual(labels);
 });
 
-it('nothing is left where there is no entry for all', () => {
+it('a search without matches shows nothing if there is no "all" entry', () => {
   expect(filterOptions(options.slice(1), '无')).toEqual([]);
 });
 
@@ -35,9 +35,12 @@ it.each([
   ],
   ['with room for the search field', { top: 100, searchable: true }, 0, { height: 260, optionsHeight: 216 }],
   ['no wider than 400', { top: 100, width: 800 }, 0, { left: 16, width: 400 }],
-])('the list lies %s', (_where, { top, searchable, width = 380 }: Trigger, keyboardHeight, place) => {
-  const anchor = { top, left: 16, width, height: 40 };
-  expect(placeList(anchor, { windowHeight: WINDOW, keyboardHeight, searchable })).toMatchObject(place);
-});
+])(
+  'the dropdown list opens %s',
+  (_where, { top, searchable, width = 380 }: Trigger, keyboardHeight, place) => {
+    const anchor = { top, left: 16, width, height: 40 };
+    expect(placeList(anchor, { windowHeight: WINDOW, keyboardHeight, searchable })).toMatchObject(place);
+  },
+);
 
 type Trigger = { top: number; searchable?: boolean; width?: number };

@@ -5,11 +5,11 @@ export type DropdownOption = {
   value: string;
   label: string;
   icon?: IconName;
-  /** Of a small round mark. */
+  /** Colour of a small dot. */
   color?: string;
 };
 
-/** By label or value; the entry for all values always stays. */
+/** Filters options by label or value. The option with the empty value always stays. */
 export function filterOptions(options: readonly DropdownOption[], search: string): readonly DropdownOption[] {
   const query = search.trim().toLowerCase();
   if (!query) return options;
@@ -19,7 +19,7 @@ export function filterOptions(options: readonly DropdownOption[], search: string
   );
 }
 
-/** Where a trigger lies in the window. */
+/** Position and size of the dropdown's field in the window. */
 export type Anchor = { top: number; left: number; width: number; height: number };
 
 type Surroundings = { windowHeight: number; keyboardHeight: number; searchable?: boolean };
@@ -33,7 +33,7 @@ const TIGHT = 150;
 const SEARCH_ROW = 44;
 const LEAST_LIST = 100;
 
-/** Where the list goes, and how high it and its options may become. */
+/** Returns the position of the list, and the maximum height of the list and its options. */
 export function placeList(anchor: Anchor, { windowHeight, keyboardHeight, searchable }: Surroundings) {
   const below = anchor.top + anchor.height + GAP;
   const room = Math.max(LEAST_WINDOW, windowHeight - keyboardHeight) - below;

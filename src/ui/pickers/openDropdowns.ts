@@ -1,4 +1,4 @@
-/** How to close each dropdown that is on a screen: only one of them is open at a time. */
+/** Functions that close the mounted dropdowns, by id; only one dropdown is open at a time. */
 const closers = new Map<string, () => void>();
 let count = 0;
 

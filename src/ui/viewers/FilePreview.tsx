@@ -16,14 +16,14 @@ type FilePreviewProps = {
   /** Buttons in the header of a picture. */
   onSave?: () => unknown;
   onShare?: () => unknown;
-  /** What stands over the name of a PDF, and what can be done with it. */
+  /** Title above the name of a PDF, and its buttons. */
   pdfTitle: string;
   pdfButtons: ButtonProps[];
   /** Whether a picture can be pinched; yes unless given. */
   zoomable?: boolean;
 };
 
-/** A picture or PDF among a customer's files. */
+/** Full-screen preview of a customer's picture or PDF. */
 export function FilePreview({ file, onClose, onSave, onShare, zoomable = true, ...pdf }: FilePreviewProps) {
   const { top } = useSafeAreaInsets();
   const isImage = file.type === 'image';

@@ -12,19 +12,19 @@ type PhotoPagerProps = {
   /** The photo to begin with. */
   index?: number;
   onClose: () => void;
-  /** Called after the viewer has been asked to close. */
+  /** Called after `onClose`. */
   onShare?: (index: number) => void;
 };
 
 const LARGEST = 3;
 const STEP = 0.5;
 
-/** Photos side by side, to be swiped through and looked at closely. */
+/** Full-screen photos that the user can swipe through and zoom. */
 export function PhotoPager({ photos, index = 0, onClose, onShare }: PhotoPagerProps) {
   const { width } = useWindowDimensions();
   const [page, setPage] = useState(index);
   const [zoomed, setZoomed] = useState(false);
-  /** Of the photo on show, by the buttons: swiping goes on beside it. */
+  /** Scale set with the + and − buttons for the current photo. Unlike pinching, it doesn't disable swiping. */
   const [enlarged, setEnlarged] = useState(1);
 
   const rest = (offset: number) => {
@@ -75,7 +75,7 @@ export function PhotoPager({ photos, index = 0, onClose, onShare }: PhotoPagerPr
 
 type PreviewZoomPageProps = {
   uri: string;
-  /** Only the page on show is enlarged and tells of its zoom. */
+  /** Set for the current photo. Only that one is enlarged and reports its zoom. */
   active: boolean;
   scale: number;
   onZoomChange: (isZoomed: boolean) => void;
@@ -118,7 +118,7 @@ function SizeButtons({ scale, onChange }: { scale: number; onChange: (scale: num
   );
 }
 
-/** In the browser a sideways drag on an unzoomed picture is the pager's. */
+/** In the browser, horizontal drags on an unzoomed picture turn the page. */
 const swipes = { touchAction: 'pan-x' } as object;
 
 const styles = StyleSheet.create({

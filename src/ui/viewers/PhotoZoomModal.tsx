@@ -10,7 +10,7 @@ import { ZoomableImage } from './ZoomableImage';
 
 type PhotoZoomModalProps = { visible: boolean; uri: string; onClose: () => void };
 
-/** One photo of a form, to be looked at closely. */
+/** Full-screen view of a single photo, with zoom. */
 export function PhotoZoomModal({ visible, ...props }: PhotoZoomModalProps) {
   return visible ? <ZoomViewer {...props} /> : null;
 }

@@ -8,15 +8,15 @@ import { useShownAddress } from './useShownAddress';
 type PictureProps = {
   /** A file of the phone or an address on the network. */
   uri: string;
-  /** Shown when the picture itself cannot be had. */
+  /** Shown when the picture can't be loaded. */
   fallback?: string;
-  /** Read out. */
+  /** Label for screen readers. */
   label?: string;
   fit?: 'cover' | 'contain';
   style?: StyleProp<ImageStyle>;
 };
 
-/** A picture, or a grey sign where there is none to be had. */
+/** Picture that shows a grey icon when it can't be loaded. */
 export function Picture({ uri, fallback, label, fit = 'cover', style }: PictureProps) {
   const [failed, setFailed] = useState('');
   const shown = useShownAddress(uri);

@@ -7,11 +7,11 @@ import { ViewerBar, ViewerFrame } from './ViewerFrame';
 type PlainViewerProps = {
   uri: string;
   onClose: () => void;
-  /** One of `dim`. */
+  /** Background; one of the values of `dim`. */
   ground?: string;
 };
 
-/** A picture as large as the screen. */
+/** Full-screen picture without zoom. */
 export function PlainViewer({ uri, onClose, ground }: PlainViewerProps) {
   return (
     <ViewerFrame onClose={onClose} ground={ground}>

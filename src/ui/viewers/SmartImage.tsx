@@ -6,16 +6,16 @@ import { colors } from '../basics/theme';
 import { useShownAddress } from './useShownAddress';
 
 type SmartImageProps = {
-  /** Empty while the picture is still to come. */
+  /** Empty while the address isn't known yet. */
   uri: string;
   style?: StyleProp<ViewStyle>;
   contentFit?: 'cover' | 'contain';
   spinnerColor?: string;
-  /** Over a dark screen. */
+  /** Set when the image is on a dark background. */
   dark?: boolean;
 };
 
-/** A picture that says whether it is on its way or not to be had. */
+/** Image that shows a spinner while loading and a message when it fails. */
 export function SmartImage({
   uri,
   style,

@@ -8,12 +8,12 @@ import { usePresence } from '../overlay/OverlayHost';
 
 type ViewerFrameProps = {
   onClose: () => void;
-  /** One of `dim`. */
+  /** Background; one of the values of `dim`. */
   ground?: string;
   children: ReactNode;
 };
 
-/** The dark screen that pictures are looked at on; back closes it. */
+/** Dark full-screen background for viewing pictures. The back button closes it. */
 export function ViewerFrame({ onClose, ...props }: ViewerFrameProps) {
   return (
     <Overlay onBack={onClose}>

@@ -12,7 +12,7 @@ beforeEach(() => {
   zoom.layout(400, 800);
 });
 
-/** Two fingers this far apart, one above the other. */
+/** Returns two fingers, one below the other, with this distance between them. */
 const pair = (apart: number) => [
   { pageX: 100, pageY: 100 },
   { pageX: 100, pageY: 100 + apart },
@@ -33,7 +33,7 @@ it.each([
   [0.4, 1],
   [1.04, 1],
   [1.06, 1.06],
-])('a pinch to %f leaves the scale %f', (wanted, scale) => {
+])('a pinch to scale %f ends at scale %f', (wanted, scale) => {
   pinchTo(wanted);
   zoom.release();
   expect(drawn.scale).toBeCloseTo(scale);
@@ -55,7 +55,7 @@ it('one finger moves a zoomed picture to its edges, and leaves an unzoomed one t
   expect(changes).toEqual([true]);
 });
 
-it('goes on from where it is when a finger is lifted or put down', () => {
+it('continues without a jump when a second finger is lifted or put down', () => {
   pinchTo(2);
   zoom.move(one(330, 500));
   expect(drawn).toEqual({ scale: 2, x: 0, y: 0 });
@@ -91,7 +91,7 @@ it.each([
   expect(drawn.scale).toBe(1);
 });
 
-it('starts anew with another picture, and never passes the largest scale', () => {
+it('resets for another picture, and never exceeds the maximum scale', () => {
   pinchTo(3);
   zoom.start({ minScale: 1, maxScale: 2, onZoomChange: (zoomed) => changes.push(zoomed) });
   expect(drawn).toEqual({ scale: 1, x: 0, y: 0 });

@@ -14,12 +14,12 @@ const ZOOMED = 1.02;
 /** Below this scale it snaps back when the fingers lift. */
 const SETTLED = 1.05;
 const DOUBLE_TAP_SCALE = 2.5;
-/** The second tap comes sooner than this. */
+/** Maximum time between the taps of a double tap. */
 const DOUBLE_TAP_MS = 300;
-/** A tap goes less far than this, sideways and upright, and so does the way to the second one. */
+/** Maximum horizontal and vertical movement during a tap, and between the taps of a double tap. */
 const TAP_DISTANCE = 32;
 
-/** Events are reused: what is needed later is copied. */
+/** Copies the position, because React Native reuses event objects. */
 const pointOf = ({ pageX = 0, pageY = 0 }: Finger) => ({ pageX, pageY });
 
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
@@ -35,8 +35,8 @@ type Tap = Finger & { at: number };
 const NO_TAP: Tap = { at: 0 };
 
 /**
- * Decides how a picture lies in its frame while fingers pinch, drag and tap it. It knows nothing of views: `draw` is
- * told every new scale and offset, `smoothly` when no finger leads it there.
+ * Calculates a picture's scale and position while the user pinches, drags and taps. Independent of any view:
+ * `draw` receives every new transform; `smoothly` is true when the change should be animated.
  */
 export class Zoom {
   private transform: Transform = { scale: 1, x: 0, y: 0 };
@@ -44,7 +44,10 @@ export class Zoom {
   private zoomed = false;
   private frame = { width: 0, height: 0 };
 
-  /** The fingers as they were last, and the scale and distance with which their pinch began. */
+  /**
+   * Number of fingers and position of the first one at the last event, and the scale and finger distance at the
+   * start of the pinch.
+   */
   private held = 0;
   private finger: Finger = {};
   private base = 1;
@@ -56,7 +59,7 @@ export class Zoom {
 
   constructor(private readonly draw: (transform: Transform, smoothly: boolean) => void) {}
 
-  /** A new picture, or other settings: it starts anew. */
+  /** Resets the zoom for a new picture or new settings. */
   start(settings: ZoomSettings): void {
     this.settings = settings;
     this.settle(1, false);
@@ -68,7 +71,7 @@ export class Zoom {
     this.moveTo(this.transform.x, this.transform.y);
   }
 
-  /** Whether a moving touch is for the picture; any other is for the pager around it. */
+  /** Returns whether a moving touch belongs to the picture; otherwise the surrounding pager handles it. */
   wants(fingers: number): boolean {
     return fingers > 1 || this.transform.scale > ZOOMED;
   }
@@ -81,7 +84,7 @@ export class Zoom {
   }
 
   move(fingers: readonly Finger[]): void {
-    // A finger more or less: the picture goes on from where it is.
+    // When a finger is added or lifted, the picture continues from its current position.
     if (fingers.length !== this.held) this.grab(fingers);
     else if (this.pinch > 0) this.scaleTo((this.base * touchDistance(fingers)) / this.pinch);
     else if (this.transform.scale > ZOOMED) this.drag(fingers[0] ?? this.finger);
@@ -96,7 +99,7 @@ export class Zoom {
     this.down = fingers[0] && fingers.length === 1 ? pointOf(fingers[0]) : null;
   }
 
-  /** Answers whether it was the second tap and zoomed in; null when it was none. */
+  /** Returns whether a double tap zoomed in, or null when there was no double tap. */
   touchEnd(fingersLeft: number, finger: Finger | undefined, now: number): boolean | null {
     if (fingersLeft > 0) return null;
     const { down, lastTap } = this;
@@ -119,7 +122,7 @@ export class Zoom {
     this.finger = { pageX, pageY };
   }
 
-  /** Goes to a scale by itself; an unzoomed picture lies in the middle. */
+  /** Changes the scale without a gesture. An unzoomed picture is centred. */
   private settle(scale: number, smoothly = true): void {
     if (scale <= SETTLED) this.transform = { ...this.transform, x: 0, y: 0 };
     this.scaleTo(scale, smoothly);
@@ -136,7 +139,7 @@ export class Zoom {
     onZoomChange?.(zoomed);
   }
 
-  /** Never so far that the frame would show beside the picture. */
+  /** Moves the picture, at most until its edge reaches the edge of the frame. */
   private moveTo(x: number, y: number, smoothly = false): void {
     const { scale } = this.transform;
     const most = (side: number) => Math.max(0, (side * (scale - 1)) / 2);

@@ -24,17 +24,20 @@ type ZoomableImageProps = {
   resizeMode?: ImageResizeMode;
   minScale?: number;
   maxScale?: number;
-  /** Told whenever the picture gets larger than its frame or fits it again. A new function starts the picture anew. */
+  /** Called when the picture is zoomed or back at its normal size. Passing a new function resets the zoom. */
   onZoomChange?: (zoomed: boolean) => void;
-  /** Told after a double tap whether it zoomed in. */
+  /** Called after a double tap, with whether it zoomed in. */
   onDoubleTap?: (zoomedIn: boolean) => void;
 };
 
 const SETTLE_MS = 160;
-/** The phone decodes a picture at the size of its view: a larger one, drawn smaller, stays sharp when zoomed. */
+/**
+ * Android decodes a picture at the size of its view. The view is therefore larger and scaled down, which keeps
+ * the picture sharp when zoomed.
+ */
 const DETAIL = 2.5;
 
-/** The values move without drawing the component anew, so that the picture keeps up with the fingers. */
+/** Creates animated values: they change without re-rendering, which keeps up with the fingers. */
 function createMotion() {
   const values = { scale: new Animated.Value(1), x: new Animated.Value(0), y: new Animated.Value(0) };
   const names = ['scale', 'x', 'y'] as const;
@@ -51,7 +54,7 @@ function createMotion() {
 }
 
 const touchesOf = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.touches;
-/** A mouse makes no touches. */
+/** Mouse clicks trigger no touch events. */
 const isMouse = ({ pointerType }: { pointerType: string }) => pointerType === 'mouse';
 
 /** A picture to be pinched, dragged and tapped twice. */

@@ -9,7 +9,7 @@ import { Picture } from './Picture';
 export type Photo = {
   key: string;
   uri: string;
-  /** Shown when the photo itself cannot be had. */
+  /** Shown when the photo itself can't be loaded. */
   fallback?: string;
   caption?: string;
 };
@@ -19,12 +19,12 @@ export type PhotoGridProps = {
   /** Without it there is no tile to add one. */
   onAdd?: () => unknown;
   addLabel?: string;
-  /** Photos that were picked are still on their way. */
+  /** Shows a spinner while the chosen photos are being added. */
   adding?: boolean;
   onRemove?: (photo: Photo, index: number) => void;
   onOpen?: (photo: Photo, index: number) => void;
   onLongPress?: (photo: Photo, index: number) => void;
-  /** 100, for receipts 80. */
+  /** Size of the tiles; 100 by default. */
   size?: number;
 };
 

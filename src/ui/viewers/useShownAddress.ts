@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { shownAddress } from '@/platform/fileSystem';
 
-/** The address under which an image view finds a picture: null when there is none, undefined while it is looked for. */
+/** Returns the address for an image view: null when there is no picture, undefined while it is looked up. */
 export function useShownAddress(uri: string): string | null | undefined {
   const [shown, setShown] = useState<{ uri: string; address: string | null }>();
 

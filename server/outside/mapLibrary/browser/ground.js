@@ -27,7 +27,7 @@ const STREET_NAMES_FROM = 14;
 const POI_NAMES_FROM = 14;
 const COUNTY_NAMES_FROM = 7;
 
-/** The same number for the same block, and no pattern to the eye. */
+/** Returns a number that looks random, but is always the same for a block. */
 const scatter = (column, row) => Math.floor(Math.abs(Math.sin(column * 12.9898 + row * 78.233)) * 43758.5453);
 
 /** The whole numbers whose multiples of the step lie in the range, and one more at each end. */

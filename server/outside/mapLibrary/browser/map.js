@@ -1,13 +1,13 @@
-/* The map, and the library as pages see it. */
+/* The map, and the library's public interface. */
 
 const ZOOMS = { minZoom: 3, maxZoom: 18 };
-/** Fitting to one point would go on for ever. */
+/** Limits the zoom when the view is fitted to a single point. */
 const CLOSEST_FIT = 17;
 const FIT_PADDING = [60, 60, 60, 60];
 /** Leaflet drops a move that is asked for while it animates another. */
 const AT_ONCE = { animate: false };
 
-// Unguarded: on a page without storage the library does not start.
+// Deliberately without error handling: like the original, the library fails to start on a page without storage.
 const visits = Number(localStorage.getItem('_AMap_visits')) + 1;
 localStorage.setItem('_AMap_visits', visits);
 if (!document.cookie.includes('_AMap=')) document.cookie = '_AMap=1';
@@ -35,7 +35,7 @@ class MapOfPage extends Speaker {
     leaflet.on('moveend zoomend', ({ type }) => setTimeout(() => this.emit(type)));
     leaflet.on('click', (event) => this.#tapped(event));
     setTimeout(() => this.emit('complete'));
-    // For tests and the console: where the view rests, and how many `overlays` there are.
+    // Lets tests and the console read the current view and the `overlays`.
     leaflet.getContainer().map = this;
   }
 
@@ -65,7 +65,7 @@ class MapOfPage extends Speaker {
   }
 
   setZoomAndCenter(zoom, center) {
-    // Reset, not panned: a pan goes by whole pixels, and the centre would not be the point that was asked for.
+    // Without `reset` the map would be panned by whole pixels, and miss the exact centre.
     this.leaflet.setView(inward(center), zoom, { reset: true });
   }
   setCenter(center) {
@@ -86,7 +86,7 @@ class MapOfPage extends Speaker {
     this.#fit([bounds.getSouthWest(), bounds.getNorthEast()].map(inward), avoid);
   }
 
-  /** To all overlays when none are given. */
+  /** Fits the view to the given overlays; to all by default. */
   setFitView(overlays = [...this.overlays], _immediately, avoid) {
     demand(
       overlays.every((overlay) => overlay instanceof Overlay),

@@ -3,7 +3,7 @@
 const CROWD = 300;
 /** In pixels: of the markers within such a cell the topmost hides the others. */
 const CELL = { width: 32, height: 22 };
-/** In parts of the view, for the beginning of a drag. */
+/** Margin around the view, as a fraction of its size, so that markers are already there when a drag starts. */
 const AROUND_VIEW = 0.25;
 
 class MarkerLayer {

@@ -1,6 +1,6 @@
-/* What lies on a map. Each kind has `attach(map)` and `detach()`, and tells its `points()` for fitting. */
+/* Objects on a map. Each has `attach(map)` and `detach()`, and returns its `points()` for fitting the view. */
 
-/** The library's typings hold here too: what they refuse would fail, or do nothing, on the real one. */
+/** Rejects what the original library's type definitions don't allow: it would fail or have no effect there. */
 function demand(isFine, what) {
   if (!isFine) throw new TypeError(what);
 }
@@ -37,11 +37,11 @@ class Pixel {
   }
 }
 
-/** Positions come as `[lng, lat]`, or as the library gave them out. */
+/** Converts a position, given as `[lng, lat]` or as an object of the library. */
 const inward = (position) =>
   Array.isArray(position) ? L.latLng(position[1], position[0]) : L.latLng(position.lat, position.lng);
 const outward = ({ lng, lat }) => new LngLat(lng, lat);
-/** Some calls take the first form alone. */
+/** Like `inward`, for calls that only accept `[lng, lat]`. */
 const plainInward = (position) => {
   demand(Array.isArray(position), 'a position is [lng, lat] here');
   return inward(position);
@@ -133,7 +133,7 @@ class Marker extends Overlay {
   }
 }
 
-/** Shares of each leg at which an arrow stands. */
+/** Positions of the arrows on each segment, as fractions of its length. */
 const ARROWS_AT = [0.25, 0.5, 0.75];
 
 function arrowsOf(path) {

@@ -1,11 +1,11 @@
-/* Addresses and places, asked of the service that this script came from. */
+/* Finds addresses and places by querying the service that this script was loaded from. */
 
 const loader = new URL(document.currentScript.src);
 const serviceBase = loader.origin + loader.pathname;
 
 const positionIn = (text) => new LngLat(...text.split(',').map(Number));
 
-/** `read` makes the result of an answer, or null when it holds nothing. */
+/** Queries the service. `read` converts the response to the result, or to null if it is empty. */
 function ask(service, query, read, callback) {
   fetch(`${serviceBase}/${service}?${new URLSearchParams(query)}`)
     .then((answer) => answer.json())
@@ -45,7 +45,7 @@ class PlaceSearch {
   }
 }
 
-/** A plug-in is there for those who named it to the loader. */
+/** Plug-ins are only available if the page requested them when loading the library. */
 const plugins = { Geocoder, PlaceSearch };
 const askedFor = Object.fromEntries(
   Object.entries(plugins).filter(([name]) =>

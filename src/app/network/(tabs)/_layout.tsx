@@ -6,7 +6,7 @@ import { useCameraOpening } from '@/core/start/useCameraOpening';
 import { useUpdateOffers } from '@/core/update/useUpdateOffers';
 import { NotifyingTabs } from '@/features/reminders/notifications/NotifyingTabs';
 
-/** The network edition's frame; the network stack around it keeps out who is not signed in. */
+/** The network edition's tabs. The stack around them keeps out users who aren't signed in. */
 export default function NetworkTabs() {
   const openCamera = useCameraOpening();
   const navigation = useRootNavigationState();
@@ -14,7 +14,7 @@ export default function NetworkTabs() {
     if (await takesCameraOpening('network')) openCamera();
   });
 
-  // Asked again with every step among the screens.
+  // Asks after each navigation whether to open the camera.
   useEffect(() => {
     if (navigation?.key) void begin();
   }, [navigation]);

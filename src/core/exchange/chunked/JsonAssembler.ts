@@ -1,7 +1,7 @@
 /** The outermost object, or a list that is one of its members. */
 interface Container {
   closer: '}' | ']';
-  /** Of the object: pairs of key and value. */
+  /** The elements of the list, or the key-value pairs of the object. */
   items: unknown[];
   key?: string;
 }
@@ -9,22 +9,22 @@ interface Container {
 const unexpected = (what: string) => new SyntaxError(`JSON Parse error: unexpected ${what}`);
 
 /**
- * Makes a JSON value of a text that comes in pieces. It only finds where the members of the outermost object and the
- * elements of their lists begin and end; `JSON.parse` reads and judges each of them.
+ * Parses JSON text that arrives in pieces. It only finds where the members of the outermost object and the
+ * elements of their lists begin and end; `JSON.parse` parses each of them.
  */
 export class JsonAssembler {
   private readonly containers: Container[] = [];
-  /** Of the key or value under way, from earlier pieces. */
+  /** Text of the current key or value, from earlier pieces. */
   private held = '';
-  /** A container that has been closed and waits to be put in its place. */
+  /** A completed container that hasn't been added to its parent yet. */
   private closed: unknown;
   /** Brackets that are open within the value under way. */
   private depth = 0;
   private isInString = false;
-  /** The last piece ended within a string, on a backslash that still wants its character. */
+  /** The last piece ended inside a string, right after a backslash. */
   private isEscaping = false;
 
-  /** `as` takes each element of a list as soon as it is read, before there are many. */
+  /** `as` converts each list element as soon as it is read, to save memory. */
   constructor(private readonly as: (element: unknown) => unknown = (element) => element) {}
 
   push(text: string): void {
@@ -55,7 +55,7 @@ export class JsonAssembler {
     return this.takeValue();
   }
 
-  /** Answers the place after the string's closing quote, or the end of the text. */
+  /** Returns the position after the string's closing quote, or the end of the text. */
   private passString(text: string, start: number): number {
     const first = this.isEscaping ? start + 1 : start;
     const isEscaped = (place: number) => {

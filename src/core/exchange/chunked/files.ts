@@ -5,7 +5,7 @@ import { joinBytes } from '@/core/lib/bytes';
 import { fileInfo, moveFile, openReader, openWriter, readBytes, removeFile } from '@/platform/fileSystem';
 import type { FileReader } from '@/platform/fileSystem/types';
 
-/** Files too large to be held whole, written and read in bounded pieces. */
+/** Reads and writes files in pieces, since they can be too large for memory. */
 
 const CHUNK_BYTES = 65_536;
 
@@ -16,7 +16,7 @@ export const utf8Encode = (text: string): Uint8Array => strToU8(text);
 
 export const readFileBytes = (uri: string): Promise<Uint8Array> => readBytes(uri);
 
-/** Writes what the work hands on, small pieces gathered to a chunk. After a failure the file is gone. */
+/** Writes the pieces that `work` passes on, buffered into chunks. Deletes the file after a failure. */
 export async function writePieces(uri: string, work: (put: Sink) => Promise<void>): Promise<void> {
   try {
     const writer = await openWriter(uri);
@@ -38,7 +38,7 @@ export async function writePieces(uri: string, work: (put: Sink) => Promise<void
       });
       await flush();
     } catch (error) {
-      // What went wrong first is what the caller hears.
+      // The caller gets this error, not one from closing the file.
       await writer.close().catch(() => undefined);
       throw error;
     }
@@ -49,7 +49,7 @@ export async function writePieces(uri: string, work: (put: Sink) => Promise<void
   }
 }
 
-/** The same for a file that gets its name only when it is whole: until then an earlier one of that name stays. */
+/** Like `writePieces`, but an existing file is replaced only once the new one is complete. */
 export const writeWhole = (uri: string, work: (put: Sink) => Promise<void>): Promise<void> =>
   inTurn(uri, async () => {
     const partial = `${uri}.part`;
@@ -80,10 +80,10 @@ export async function withReader<Result>(
   }
 }
 
-/** Larger than what is written at once: each read is a journey to the system and back. */
+/** Larger than the written chunks, because each read is a slow call to the system. */
 const READ_BYTES = 8 * CHUNK_BYTES;
 
-/** Hands on a stretch of a file, or all of it, piece by piece. */
+/** Passes a file, or a range of it, to `put` piece by piece. */
 export async function readPieces(file: FileReader, put: Sink, start = 0, end = file.size): Promise<void> {
   const breathe = breather();
   for (let at = start; at < end;) {

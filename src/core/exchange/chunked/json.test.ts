@@ -24,7 +24,7 @@ const inPieces = (text: string, size: number) =>
     for (let at = 0; at < bytes.length; at += size) await put(bytes.subarray(at, at + size));
   });
 
-it.each([0, 2])('writes the text of JSON.stringify, indented by %i', async (indent) => {
+it.each([0, 2])('writes the same text as JSON.stringify with an indent of %i', async (indent) => {
   for (const value of [VALUE, {}]) {
     const pieces: Uint8Array[] = [];
     await putJson((bytes) => void pieces.push(bytes), value, { isIndented: indent > 0 });
@@ -32,7 +32,7 @@ it.each([0, 2])('writes the text of JSON.stringify, indented by %i', async (inde
   }
 });
 
-it('reads what JSON.parse reads, wherever the pieces end', async () => {
+it('reads the same values as JSON.parse, wherever the chunks end', async () => {
   for (const value of [VALUE, {}, [{ a: [1] }], 'text', 5, null]) {
     for (const size of [1, 2, 3, 7, 1000]) {
       expect(await inPieces(`\uFEFF ${JSON.stringify(value, null, size % 3)}\n`, size)).toEqual(value);
@@ -40,7 +40,7 @@ it('reads what JSON.parse reads, wherever the pieces end', async () => {
   }
 });
 
-it('refuses what JSON.parse refuses', async () => {
+it('rejects the same invalid texts as JSON.parse', async () => {
   const whole = JSON.stringify(VALUE).replace('😀', '');
   const cutOff = [...whole].map((_, length) => whole.slice(0, length));
   const wrong =
@@ -50,7 +50,7 @@ it('refuses what JSON.parse refuses', async () => {
   }
 });
 
-it('leaves an earlier file whole, and no part of the new one, when writing fails', async () => {
+it('keeps the old file and leaves no partial one when writing fails', async () => {
   const uri = `${documentFolder}a.json`;
   await writeText(uri, 'earlier');
   let writes = 0;

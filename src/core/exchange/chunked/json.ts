@@ -1,11 +1,11 @@
 import { readPieces, type Sink, utf8Encode, withReader, writeWhole } from './files';
 import { JsonAssembler } from './JsonAssembler';
 
-/** JSON objects with long lists as members. Their text is never held whole: the lists go element by element. */
+/** Reads and writes JSON objects element by element, so that their whole text is never in memory. */
 
 const INDENT = '  ';
 
-/** The text of `JSON.stringify`, in pieces; a member without a JSON form is null. */
+/** Yields the text of `JSON.stringify` in pieces. A value that JSON can't represent becomes null. */
 function* piecesOf(object: object, isIndented: boolean): Generator<string> {
   const newLine = (depth: number) => (isIndented ? `\n${INDENT.repeat(depth)}` : '');
   const textOf = (value: unknown, depth: number) =>
@@ -31,7 +31,7 @@ function* piecesOf(object: object, isIndented: boolean): Generator<string> {
 
 interface Writing {
   isIndented?: boolean;
-  /** Completes the text of a member or element, for what is too much to stand in the object. */
+  /** Adds data that is too large for the object, such as pictures, to the text of each member or element. */
   fill?: (text: string) => Promise<string>;
 }
 
@@ -43,8 +43,8 @@ export const writeJsonChunked = (uri: string, object?: object | null, writing?: 
   writeWhole(uri, (put) => putJson(put, object ?? {}, writing));
 
 /**
- * The value whose UTF-8 text the source hands on. A `SyntaxError` tells that it is no JSON. `as` may make elements of its
- * lists lighter before there are many.
+ * Parses the UTF-8 JSON text that `source` passes on; throws a `SyntaxError` if it is invalid. `as` converts
+ * each list element as soon as it is read, to save memory.
  */
 export async function takeJson(
   source: (put: Sink) => Promise<void>,

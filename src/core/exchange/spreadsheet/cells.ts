@@ -1,6 +1,6 @@
 import { toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
 
-/** What a date or time cell shows: no time zone has a say in it. */
+/** Date and time as shown in a cell, independent of time zones. */
 interface CellMoment {
   /** "2026-03-31"; empty for a time alone. */
   day: string;
@@ -15,7 +15,7 @@ export interface Cell {
   value: CellValue;
   /** As the cell's format writes it, which may round: 0.3675 can be "0.37". */
   text: string;
-  /** "一、东村" above its shops: alone in its row, and merged over several titles. */
+  /** Set for a section heading such as "一、东村": alone in its row, and merged across several columns. */
   isHeading?: true;
 }
 
@@ -23,10 +23,10 @@ export const EMPTY_CELL: Cell = { value: '', text: '' };
 
 export const isFilled = (cell: Cell): boolean => typeof cell.value !== 'string' || cell.value.trim() !== '';
 
-/** Beyond these a fraction holds only the noise of computing: 0.1 + 0.2. */
+/** Further digits are only rounding errors, as in 0.1 + 0.2. */
 const SIGNIFICANT_DIGITS = 15;
 
-/** A number with all its digits, never with an exponent. */
+/** Returns a number with all its digits, never with an exponent. */
 export function digitsOf(number: number): string {
   const text = String(Number.isInteger(number) ? number : Number(number.toPrecision(SIGNIFICANT_DIGITS)));
   const [, sign, first, rest = '', exponent] = /^(-?)(\d)(?:\.(\d+))?e(.+)$/.exec(text) ?? [];
@@ -36,7 +36,7 @@ export function digitsOf(number: number): string {
   return sign + (power > 0 ? digits.padEnd(power + 1, '0') : `0.${'0'.repeat(-power - 1)}${digits}`);
 }
 
-/** The cell as a trimmed text, whatever its format: a number with all its digits, a date as "2026-03-31". */
+/** Returns the cell as trimmed text, whatever its format: all digits of a number, a date as "2026-03-31". */
 export function cellDigits(cell: Cell | undefined): string {
   const value = cell?.value ?? '';
   if (typeof value === 'number') return digitsOf(value);
@@ -49,7 +49,7 @@ const TOTAL = /(?:[总合小共累]计|汇总)(?![\u4e00-\u9fa5a-z])|^.{0,2}共\
 /** "【东片】", "制表人：王磊", "填表日期：", "注：以上均已签约" */
 const REMARK = /^(?:【.*】$|(?:制表|填[表报]|审核|备?注|说明).{0,3}[:：])/;
 
-/** Whether a line that begins so is about others: it heads them, adds them up, tells who has written them, or remarks on them. */
+/** Tells whether a row that begins with this text is a heading, total, author's name or remark. */
 export const isAside = (text: string): boolean =>
   [TOTAL, REMARK].some((beginning) => beginning.test(text.replace(/\s/g, '')));
 
@@ -57,9 +57,9 @@ const DAY = /^(\d{4}|\d\d(?=[.年]))[-/.年](\d{1,2})[-/.月](\d{1,2})[日号]?(
 const DIGITS_OF_DAY = /^(\d{4})(\d{2})(\d{2})$/;
 
 /**
- * The day key of a date cell, and of texts as spreadsheet programs write days ("2026/3/31", "2026.3.31",
- * "2026年3月31日"), also with a time behind, as people do ("26.3.31"), or as other systems do ("20260331"). Null for anything
- * else, and for a day that doesn't exist.
+ * Returns the day key of a date cell or text; null for anything else and for a day that doesn't exist. Reads
+ * the formats of spreadsheet programs ("2026/3/31", "2026.3.31", "2026年3月31日"), also followed by a time, short
+ * years ("26.3.31") and "20260331".
  */
 export function cellDay(cell: Cell | undefined): string | null {
   const text = cellDigits(cell);

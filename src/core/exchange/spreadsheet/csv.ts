@@ -1,11 +1,11 @@
 import { SpreadsheetRefusal } from './refusal';
 
-/** Pictures and their like have such a byte early on; no text of ours has. */
+/** Binary files such as pictures contain a zero byte early on; UTF-8 text doesn't. */
 const isBinary = (bytes: Uint8Array) => bytes.subarray(0, 4096).includes(0);
 const isUtf16 = ([first, second]: Uint8Array) =>
   (first === 0xff && second === 0xfe) || (first === 0xfe && second === 0xff);
 
-/** Without the byte-order mark. Refuses what is no UTF-8 text, so that no garbled name gets in. */
+/** Decodes UTF-8 text, without its byte-order mark. Throws for other encodings, to keep out garbled names. */
 export function decodeUtf8(bytes: Uint8Array): string {
   if (isUtf16(bytes)) throw new SpreadsheetRefusal('notUtf8');
   if (isBinary(bytes)) throw new SpreadsheetRefusal('unreadable');
@@ -20,8 +20,8 @@ export function decodeUtf8(bytes: Uint8Array): string {
 const TEXT_AS_FORMULA = /(^|,)(?:="([^"\n]*)"|"=""([^"\n]*)""")(?=,|$)/gm;
 
 /**
- * The lines with their cells; a blank line has none. A cell that begins with a double quote may span lines, which
- * then count as one. A quote further inside a cell reaches to the end of its line at most: `5" 管` costs no other row.
+ * Splits CSV text into rows of cells; a blank line gives an empty row. A cell that begins with a double quote
+ * may contain line breaks. A quote inside a cell affects only its own line: `5" 管` doesn't swallow other rows.
  */
 export function parseCsv(source: string): string[][] {
   const text = source.replaceAll('\r\n', '\n').replace(TEXT_AS_FORMULA, '$1"$2$3"');
@@ -29,7 +29,7 @@ export function parseCsv(source: string): string[][] {
   let cells: string[] = [];
   let cell = '';
   let cellStart = 0;
-  /** Where the characters begin that are not yet in `cell`. */
+  /** Start of the characters that haven't been added to `cell` yet. */
   let taken = 0;
   let quoting: 'no' | 'cell' | 'line' = 'no';
 

@@ -2,22 +2,25 @@ import type { Range } from '@e965/xlsx';
 
 import { type Cell, cellDigits, EMPTY_CELL, isAside, isFilled } from './cells';
 
-/** Not "制表：王磊" */
+/** False for a remark such as "制表：王磊". */
 const mayBeTitle = (cell: Cell): boolean => isFilled(cell) && !/[:：]./.test(cellDigits(cell));
 
-/** "客户名称", "9月" and "10月", but not "12月28日" alone */
+/** Tells whether a row holds column titles: "客户名称", "9月" and "10月", but not "12月28日" alone. */
 function areTitles(row: readonly Cell[]): boolean {
   const titles = row.filter(mayBeTitle);
   return titles.length > 1 && titles.some((cell) => !/\d/.test(cellDigits(cell)));
 }
 
-/** The titles may stand under a heading, and under who has drawn up the list. A single one stands first. */
+/**
+ * Returns the index of the row with the column titles, which may follow a heading and the author's name. If no
+ * row has several titles, it is the first filled row.
+ */
 export function titlesRow(rows: readonly (readonly Cell[])[]): number {
   const several = rows.findIndex(areTitles);
   return several < 0 ? rows.findIndex((row) => row.some(isFilled)) : several;
 }
 
-/** Offices merge cells for headings, for titles that belong together, and for what holds for several lines. */
+/** Resolves merged cells, which offices use for headings, grouped titles, and values that rows share. */
 export function applyMerges(rows: Cell[][], merges: readonly Range[]): void {
   const titlesAt = titlesRow(rows);
   joinTitles(rows, merges, titlesAt);
@@ -26,7 +29,10 @@ export function applyMerges(rows: Cell[][], merges: readonly Range[]): void {
   fillLines(rows, merges, titles);
 }
 
-/** "联系方式" may stand over "联系人" and "电话", beside "客户名称" that is as high as both. Under "月用量" may stand its unit. */
+/**
+ * Combines two rows of titles. "联系方式" may stand above "联系人" and "电话", next to a "客户名称" of double height; below
+ * "月用量" may stand its unit.
+ */
 function joinTitles(rows: Cell[][], merges: readonly Range[], titlesAt: number): void {
   const ofTitles = merges.filter(({ s: first }) => first.r === titlesAt);
   if (!ofTitles.some(({ e: last }) => last.r > titlesAt)) return;
@@ -39,7 +45,10 @@ function joinTitles(rows: Cell[][], merges: readonly Range[], titlesAt: number):
 
 const filledIn = (row: readonly Cell[]): number => row.filter(isFilled).length;
 
-/** "一、东村" stands alone over several columns. So may a customer's name, but under one title. */
+/**
+ * Marks headings such as "一、东村", which are alone in their row and span several titles. A customer's name may
+ * span columns too, but only one title.
+ */
 function markHeadings(rows: readonly Cell[][], merges: readonly Range[], titles: readonly Cell[]): void {
   for (const { s: first, e: last } of merges) {
     const row = rows[first.r] ?? [];
@@ -49,15 +58,16 @@ function markHeadings(rows: readonly Cell[][], merges: readonly Range[], titles:
   }
 }
 
-/** A merged amount or remark may mean all of the lines together. */
+/** Titles whose merged cells may hold one value for all rows together, such as an amount or a remark. */
 const OF_ALL = /[量价费额]|里程|备注/;
 
-/** The merged cells often reach below the last customer, over lines that are numbered at most. */
+/** Blank or a row number. Merged cells often reach below the last customer, over rows with nothing else. */
 const isNumber = (cell: Cell): boolean => /^\d{0,3}$/.test(cellDigits(cell));
 
 /**
- * Offices merge the cells of a village's address over all who live there, and a landlord's name and contract over his shops:
- * each of these lines has it. But under his meters a subtotal may stand: with his name it would pass for one more.
+ * Copies the value of merged cells into each of their rows: a village's address for everyone who lives there, a
+ * landlord's name and contract for each of his shops. Subtotals are skipped, since with his name they would
+ * look like another customer.
  */
 function fillLines(rows: readonly Cell[][], merges: readonly Range[], titles: readonly Cell[]): void {
   const isLine = (row: readonly Cell[]) => !row.every(isNumber) && !isAside(cellDigits(row.find(isFilled)));

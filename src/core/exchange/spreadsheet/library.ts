@@ -1,4 +1,4 @@
-/** It is large: it runs when the first workbook is read or written, not at the start of the app. */
+/** Loads the library on first use, when a workbook is read or written: it is large. */
 export const loadLibrary = () => import('@e965/xlsx');
 
 export type Library = Awaited<ReturnType<typeof loadLibrary>>;

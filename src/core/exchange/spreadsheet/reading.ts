@@ -10,11 +10,11 @@ import { SpreadsheetRefusal } from './refusal';
 
 export interface Sheet {
   name: string;
-  /** From the sheet's first row and column on. A row ends with its last cell, and a blank one has none. */
+  /** Rows, beginning in the sheet's top left corner. Each ends with its last cell; a blank row is empty. */
   rows: Cell[][];
 }
 
-/** A row's cells that hold something, by the titles above them. */
+/** The filled cells of a row, by column title. */
 export type SheetRecord = Readonly<Record<string, Cell | undefined>>;
 
 const ZIP = [0x50, 0x4b, 0x03, 0x04];
@@ -22,9 +22,8 @@ const COMPOUND_FILE = [0xd0, 0xcf, 0x11, 0xe0];
 const PDF = [0x25, 0x50, 0x44, 0x46];
 
 /**
- * The sheets of an xlsx, xls or UTF-8 CSV file in their order, at least one, without the hidden ones; the bytes tell the
- * kind, not the name. Fails with a `SpreadsheetRefusal`. Any text reads as a CSV: the caller checks that the titles are its
- * own.
+ * Reads the visible sheets of an xlsx, xls or UTF-8 CSV file, at least one. The content tells the type, not the
+ * name. Throws a `SpreadsheetRefusal`. Any text can be read as CSV, so the caller has to check the titles.
  */
 export async function readSpreadsheet(bytes: Uint8Array): Promise<[Sheet, ...Sheet[]]> {
   const beginsWith = (mark: number[]) => mark.every((byte, at) => bytes[at] === byte);
@@ -39,13 +38,16 @@ export async function readSpreadsheet(bytes: Uint8Array): Promise<[Sheet, ...She
   return [{ name: 'Sheet1', rows }];
 }
 
-/** Web systems also write '138… so that spreadsheet programs leave a number alone. A short one is some other text. */
+/**
+ * Removes the apostrophe that web systems put before a number ('138…) to keep spreadsheet programs from
+ * reformatting it. In a shorter text it is part of the text.
+ */
 const withoutApostrophe = (cell: string): string => cell.replace(/^'([\dA-Z\s+,/-]{5,})$/, '$1');
 
-/** The trimmed titles of the columns. */
+/** Returns the trimmed column titles. */
 export const titlesOf = ({ rows }: Sheet): string[] => rows[titlesRow(rows)]?.map(cellDigits) ?? [];
 
-/** Of two columns with one title the first filled one counts. */
+/** Returns the filled cells of a row by title. If two have the same title, the first one counts. */
 export function recordOf(titles: readonly string[], row: readonly Cell[]): SheetRecord {
   const record = Object.create(null) as Record<string, Cell>;
   row.forEach((cell, column) => {
@@ -55,7 +57,7 @@ export function recordOf(titles: readonly string[], row: readonly Cell[]): Sheet
   return record;
 }
 
-/** The rows under the titles; one that holds nothing gives no record. */
+/** Returns a record for each row below the titles that isn't empty. */
 export function recordsOf(sheet: Sheet): SheetRecord[] {
   const titles = titlesOf(sheet);
   const rows = sheet.rows.slice(titlesRow(sheet.rows) + 1).filter((row) => row.some(isFilled));
@@ -108,7 +110,8 @@ function cellReader({ SSF }: Library, book: WorkBook): (cell: CellObject | undef
   };
   const calendar = { date1904: book.Workbook?.WBProps?.date1904 };
 
-  // Chinese programs name "2026年3月31日" by a number alone. The library then tells no format, but writes a date.
+  // Chinese programs store the format "2026年3月31日" only as a number. The library then gives no format, but
+  // shows the value as a date.
   const isDate = ({ z: format, w: shown = '' }: CellObject) =>
     format ? formats.is_date(String(format)) : /^\d+[-/:]\d+[-/:]\d+$/.test(shown);
 

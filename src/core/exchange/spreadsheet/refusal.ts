@@ -1,6 +1,6 @@
 /**
- * A file that cannot be taken as a table. `notUtf8`: a text in another encoding, as office programs often save CSV.
- * `unreadable`: empty, cut off, protected by a password, or no table at all. The message is fit for the user.
+ * A file that can't be read as a table. `notUtf8`: text in another encoding, as office programs often save CSV.
+ * `unreadable`: empty, truncated, password-protected, or no table. The message can be shown to the user.
  */
 export class SpreadsheetRefusal extends Error {
   constructor(
@@ -13,6 +13,6 @@ export class SpreadsheetRefusal extends Error {
 
 const UTF8_ADVICE = '（CSV 请用 UTF-8 编码另存）';
 
-/** To be put behind a screen's own text for a failed import; empty unless the encoding was the reason. */
+/** Returns advice to append to a screen's own error message; empty unless the encoding was the reason. */
 export const encodingAdvice = (error: unknown): string =>
   error instanceof SpreadsheetRefusal && error.reason === 'notUtf8' ? UTF8_ADVICE : '';

@@ -22,26 +22,33 @@ const formatted = (v: number, z: string) => ({ t: 'n', v, z });
 const textCell = (value: string) => ({ value, text: value });
 
 describe('reading', () => {
-  it.each(['xlsx', 'xls'] as const)('%s: digits, days and times whatever the format', async (kind) => {
-    const row = [
-      '喀什\n二行',
-      6501234567890,
-      formatted(0.3675, '0.00'),
-      0.1 + 0.2,
-      formatted(46112, 'yyyy"年"m"月"d"日"'),
-      formatted(9.5 / 24, 'h:mm'),
-      formatted(46112.75, 'm/d/yy h:mm'),
-    ];
-    const [sheet] = await readSpreadsheet(fileOf(utils.aoa_to_sheet([row]), kind));
-    const cells = sheet.rows[0]!;
-    expect(cells.map(cellDigits).join('|')).toBe(
-      '喀什\n二行|6501234567890|0.3675|0.3|2026-03-31|09:30|2026-03-31 18:00',
-    );
-    expect(cells.slice(1, 3).map(({ text }) => text)).toEqual(['6501234567890', '0.37']);
-    expect([cellDay(cells[6]), cellTime(cells[6]), cellDay(cells[5])]).toEqual(['2026-03-31', '18:00', null]);
-  });
+  it.each(['xlsx', 'xls'] as const)(
+    '%s: reads numbers, dates and times regardless of their cell format',
+    async (kind) => {
+      const row = [
+        '喀什\n二行',
+        6501234567890,
+        formatted(0.3675, '0.00'),
+        0.1 + 0.2,
+        formatted(46112, 'yyyy"年"m"月"d"日"'),
+        formatted(9.5 / 24, 'h:mm'),
+        formatted(46112.75, 'm/d/yy h:mm'),
+      ];
+      const [sheet] = await readSpreadsheet(fileOf(utils.aoa_to_sheet([row]), kind));
+      const cells = sheet.rows[0]!;
+      expect(cells.map(cellDigits).join('|')).toBe(
+        '喀什\n二行|6501234567890|0.3675|0.3|2026-03-31|09:30|2026-03-31 18:00',
+      );
+      expect(cells.slice(1, 3).map(({ text }) => text)).toEqual(['6501234567890', '0.37']);
+      expect([cellDay(cells[6]), cellTime(cells[6]), cellDay(cells[5])]).toEqual([
+        '2026-03-31',
+        '18:00',
+        null,
+      ]);
+    },
+  );
 
-  it('knows the date formats that Chinese programs name by number alone, and the calendar of 1904', async () => {
+  it('reads date formats that are stored only by number, and the 1904 calendar', async () => {
     const days = [formatted(44650, 'm/d/yy'), formatted(44651, 'm/d/yy')];
     const parts = unzipSync(fileOf(utils.aoa_to_sheet([days]), 'xlsx', true));
     const styles = strFromU8(parts['xl/styles.xml']!).replace('numFmtId="14"', 'numFmtId="31"');
@@ -49,7 +56,7 @@ describe('reading', () => {
     expect(sheet.rows[0]!.map(cellDay)).toEqual(['2026-03-31', '2026-04-01']);
   });
 
-  it('gives records under the titles, without empty cells and rows', async () => {
+  it('returns records by column title, without empty cells and rows', async () => {
     const [sheet] = await readSpreadsheet(strToU8('\uFEFF 名称 ,户号\r\n\r\n,\r\n甲,007\r\n乙\r\n'));
     expect(titlesOf(sheet)).toEqual(['名称', '户号']);
     expect(recordsOf(sheet)).toEqual([
@@ -61,7 +68,7 @@ describe('reading', () => {
   it.each([
     ['who has drawn up the list', '制表：王磊,,12月28日', '电话'],
     ['a remark, also the months', '单位：度', '9月'],
-  ])('finds the titles under a heading and %s', async (_, line, title) => {
+  ])('finds the column titles below a heading and %s', async (_, line, title) => {
     const lines = ['2026年客户名单', line, `名称,${title}`, '甲,1,老客户,周五去'];
     const [sheet] = await readSpreadsheet(strToU8(lines.join('\n')));
     expect(recordsOf(sheet)).toEqual([{ 名称: textCell('甲'), [title]: textCell('1') }]);
@@ -139,7 +146,7 @@ describe('reading', () => {
         '茶馆|13800138001|西村1号',
       ],
     ],
-  ])('gives each line of a merged cell its value: %s', async (_, merged, given, expected) => {
+  ])('repeats the value of a merged cell in each of its rows: %s', async (_, merged, given, expected) => {
     const cellOf = (text: string) => (/^[\d.]+$/.test(text) ? Number(text) : text || null);
     const made = utils.aoa_to_sheet(given.map((line) => line.split('|').map(cellOf)));
     made['!merges'] = merged.split(' ').map(utils.decode_range);
@@ -156,7 +163,7 @@ describe('reading', () => {
     ['a"b,c"d,""\n \ne', [['ab,cd', ''], [], ['e']]],
   ])('splits the CSV %j', (text, lines) => expect(parseCsv(text)).toEqual(lines));
 
-  it('reads the cells of a CSV that are hidden from spreadsheet programs, and leaves others alone', async () => {
+  it('unwraps CSV cells written as ="…" or with a leading apostrophe, and leaves others alone', async () => {
     const hidden = `="天山,酒店",'13800138001,"=""0.385""",'91653101MA78ABC12X,="2027-03-31",=""`;
     const others = `'12,'12年老客户,-0.5,=天山,'A座'`;
     const [{ rows }] = await readSpreadsheet(strToU8(`${hidden}\r\n${others}`));
@@ -192,7 +199,7 @@ describe('reading', () => {
     ['9:30:00', null, '09:30'],
     ['02:30:00 PM', null, '14:30'],
     ['25:00', null, null],
-  ])('reads the text %s as day and as time', (text, day, time) =>
+  ])('reads a date or a time from the text %s', (text, day, time) =>
     expect([cellDay(textCell(text)), cellTime(textCell(text))]).toEqual([day, time]),
   );
 });
@@ -210,7 +217,7 @@ it.each<[string | number | null, string | number]>([
   ),
 ])('writes the amount %j as %j', (given, written) => expect(amountCell(given)).toBe(written));
 
-it('writes sheets from rows and records, with widths; texts stay texts', async () => {
+it('writes sheets from rows and records, with column widths, and keeps texts as text', async () => {
   const row = ['007', '=1+1', 12.5, ' 喀什𠮷 <&>\n二行'];
   const bytes = await writeSpreadsheet([
     { name: '行', rows: [row], widths: [15, 10] },

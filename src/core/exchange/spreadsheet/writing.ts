@@ -4,12 +4,12 @@ import { loadLibrary } from './library';
 
 export const XLSX_TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 
-/** Numbers stay numbers and texts stay texts, also "007" and "=1+1". What is missing leaves its cell empty. */
+/** Numbers stay numbers and strings stay text, even "007" and "=1+1". Missing values give empty cells. */
 export type WrittenValue = string | number | boolean | null | undefined;
 
 export type NewSheet = {
   name: string;
-  /** In characters. */
+  /** Column widths in characters. */
   widths?: readonly number[];
 } & (
   | { rows: readonly (readonly WrittenValue[])[] }
@@ -20,7 +20,7 @@ export type NewSheet = {
 const NUMBER = /^-?(\d{1,15}(\.\d*)?|\.\d+)$/;
 const WITH_SEPARATORS = /^-?[1-9]\d{0,2}([,，]\d{3})+(\.\d+)?$/;
 
-/** An amount or a price: a number also where it was stored as a text, for sums leave texts out. "约20万" stays one. */
+/** Converts an amount or price stored as text to a number: spreadsheet sums ignore text. "约20万" stays text. */
 export function amountCell(value: unknown): string | number {
   if (typeof value === 'number') return value;
   const text = String(value ?? '').trim();
@@ -28,7 +28,7 @@ export function amountCell(value: unknown): string | number {
   return NUMBER.test(digits) ? Number(digits) : text;
 }
 
-/** No cell of the format holds more. */
+/** Maximum text length of a cell in the xlsx format. */
 const LONGEST_TEXT = 32_767;
 
 function cellOf(value: WrittenValue): CellObject | undefined {
@@ -43,7 +43,7 @@ function rowsOf(sheet: NewSheet): readonly (readonly WrittenValue[])[] {
   return [titles, ...sheet.records.map((record) => titles.map((title) => record[title]))];
 }
 
-/** The bytes of an xlsx file with these sheets. */
+/** Returns the bytes of an xlsx file with these sheets. */
 export async function writeSpreadsheet(sheets: readonly NewSheet[]): Promise<Uint8Array> {
   const { utils, write } = await loadLibrary();
   const book = utils.book_new();

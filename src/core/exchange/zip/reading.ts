@@ -6,10 +6,10 @@ import { readPieces, type Sink, withReader } from '../chunked/files';
 import { crc32 } from './crc32';
 
 export interface ZipEntry {
-  /** As the archive has it: never to be used as a path. */
+  /** Name as stored in the archive. Must not be used as a path. */
   name: string;
   size: number;
-  /** Hands on its bytes piece by piece. That they are damaged it may tell only after the last. */
+  /** Passes the content to `put` piece by piece. Damage may be detected only after the last piece. */
   read(put: Sink): Promise<void>;
 }
 
@@ -30,10 +30,10 @@ const HEADER = { signature: 0x04034b50, bytes: 30 };
 const STORED = 0;
 const DEFLATED = 8;
 
-/** An archive that would unpack to more than both is made to fill the phone. */
+/** An archive that unpacks to more than both limits is rejected as a ZIP bomb. */
 const HARMLESS_BYTES = 100 * 2 ** 20;
 const HARMLESS_GROWTH = 100;
-/** So much unpacks to some 8 MB at most. */
+/** Packed bytes that are unpacked at a time, to some 8 MB at most. */
 const INFLATED_AT_ONCE = 8192;
 
 const noArchive = () => new Error('文件不是有效的 ZIP，或已损坏');
@@ -124,7 +124,7 @@ async function refuseHostile(file: FileReader, entries: readonly Listed[]): Prom
   for (const entry of entries) {
     if (entry.method === STORED && entry.packedSize > entry.size) throw new OutgrownError(entry);
     if (entry.method !== DEFLATED) continue;
-    // Only unpacking tells. Mere damage is left to whoever wants the entry.
+    // The real size is known only after unpacking. Other damage is reported when the entry is read.
     await readEntry(file, entry, () => undefined).catch((error: unknown) => {
       if (error instanceof OutgrownError) throw error;
     });
@@ -132,8 +132,8 @@ async function refuseHostile(file: FileReader, entries: readonly Listed[]): Prom
 }
 
 /**
- * Opens an archive for the work, which gets its entries in their order, those of folders too. What is no archive, is
- * encrypted or lies about its sizes fails before the work begins.
+ * Opens an archive and passes its entries, including folders, to `work`. Throws before that if the file isn't a
+ * ZIP archive, is encrypted or states false sizes.
  */
 export const readZip = <Result>(
   uri: string,

@@ -3,14 +3,14 @@ import { Zip, ZipPassThrough } from 'fflate';
 import { type Sink, writeWhole } from '../chunked/files';
 
 export interface ZipWriter {
-  /** An entry, stored as it is: its bytes, or the work that hands them on. A name that ends in "/" is a folder. */
+  /** Adds an uncompressed entry: bytes, or a function that writes them. A name ending in "/" is a folder. */
   add(name: string, content?: Uint8Array | ((put: Sink) => Promise<void>)): Promise<void>;
 }
 
-/** What the format's fields hold. */
+/** Limits of the ZIP format. */
 const LIMITS = { bytes: 0xffffffff, entries: 0xffff };
 
-/** Writes the archive as the work adds to it. After a failure there is none, and an earlier one of its name stays. */
+/** Writes an archive with the entries that `work` adds. If it fails, an earlier file of this name remains. */
 export const writeZip = (
   uri: string,
   work: (zip: ZipWriter) => Promise<void>,

@@ -28,7 +28,7 @@ function forged(level: 0 | 6, offset: number, value: number): Uint8Array {
   return archive;
 }
 
-it('writes what others read, and reads what others write', async () => {
+it('exchanges archives with another ZIP library in both directions', async () => {
   await writeZip(URI, async (zip) => {
     await zip.add('photos/');
     await zip.add('照片.txt', async (put) => {
@@ -50,14 +50,14 @@ it.each([
   ['a stored entry beyond its size', forged(0, 24, 10), '超出'],
   ['a deflated entry beyond its size', forged(6, 24, 10), '超出'],
   ['an archive made to fill the phone', forged(6, 24, 2 ** 30), '体积异常'],
-])('refuses %s', async (_, archive, message) => {
+])('refuses a file containing %s', async (_, archive, message) => {
   await expect(contentOf(archive)).rejects.toThrow(message);
 });
 
 it.each([
   { bytes: 1000, entries: 9 },
   { bytes: 1e6, entries: 2 },
-])('leaves no archive that would pass a limit of %o', async (limits) => {
+])('leaves no file behind when an archive would exceed the limit %o', async (limits) => {
   const work = async (zip: ZipWriter) => {
     for (const name of 'abc') await zip.add(name, new Uint8Array(400));
   };

@@ -11,11 +11,11 @@ import { CardDialog } from '@/ui/overlay/CardDialog';
 interface AgreementDialogProps {
   edition: AppMode;
   onAgree: () => void;
-  /** The other button, and whether the dialog can be left without an answer. */
+  /** The other button. With `isRequired`, the dialog can't be closed without an answer. */
   refusal: { label: string; onPress: () => void; isRequired?: boolean };
 }
 
-/** An edition's agreement, to be read to its end before consent is possible. */
+/** Shows an edition's agreement. The user must read to the end before agreeing. */
 export function AgreementDialog({ edition, onAgree, refusal }: AgreementDialogProps) {
   const { title, text } = AGREEMENTS[edition];
   const { mayAgree, agreeLabel, reader } = useAgreementGate();

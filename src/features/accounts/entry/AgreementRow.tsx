@@ -6,14 +6,14 @@ import { Touchable } from '@/ui/basics/Touchable';
 import { CheckMark } from '@/ui/lists/ListCard';
 
 interface AgreementRowProps {
-  /** Without book-title marks. */
+  /** Without the surrounding 《》. */
   title: string;
   isTicked: boolean;
   onTick: () => void;
   onOpen: () => void;
 }
 
-/** "I have read and agree to …", with the agreement behind its name. */
+/** "I have read and agree to …". The agreement opens from its name. */
 export function AgreementRow({ title, isTicked, onTick, onOpen }: AgreementRowProps) {
   return (
     <View style={styles.row}>

@@ -8,7 +8,7 @@ export function EntryCard({ children }: { children: ReactNode }) {
   return <View style={styles.card}>{children}</View>;
 }
 
-/** The column that card and heading stand in. */
+/** Style of the column that contains heading and card. */
 export const { column: entryColumn } = StyleSheet.create({
   column: { width: '100%', maxWidth: 480, alignSelf: 'center', padding: space.l, gap: space.l },
 });

@@ -16,15 +16,15 @@ import { EntryCard, entryColumn } from './EntryCard';
 import { type NewerVersion, useNewerVersion } from './useNewerVersion';
 
 interface EntryPageProps {
-  /** Which edition this is the door to. */
+  /** Describes the edition. */
   hint: string;
-  /** The card. */
+  /** Content of the card. */
   children: ReactNode;
   /** Text links below the card. */
   links: ReactNode;
 }
 
-/** The frame of both editions' sign-in screens. */
+/** Layout of both editions' sign-in screens. */
 export function EntryPage({ hint, children, links }: EntryPageProps) {
   const newer = useNewerVersion();
   return (
@@ -102,7 +102,7 @@ function Footer({ newer: { latest } }: { newer: NewerVersion }) {
   );
 }
 
-/** A text below the card that leads elsewhere. */
+/** A text link below the card. */
 export function EntryLink({
   label,
   lead,
@@ -122,7 +122,7 @@ export function EntryLink({
   );
 }
 
-/** What must be known beside the fields, at the end of the card. */
+/** A note at the end of the card. */
 export function EntryHint({ children }: { children: string }) {
   return (
     <Text variant="small" color={colors.textMuted} align="center">
@@ -144,7 +144,7 @@ const styles = StyleSheet.create({
     backgroundColor: hues.primary.tint,
   },
   tipText: { flex: 1 },
-  /** The icon stands in its place: not every device has a picture for it. */
+  /** The emoji is kept as invisible text behind the icon, since not every device can display it. */
   undrawn: { position: 'absolute', opacity: 0 },
   link: { alignSelf: 'center', minHeight: TOUCH, paddingHorizontal: space.l, justifyContent: 'center' },
   footer: { marginTop: 'auto', alignItems: 'center' },

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { routeBySignIn } from '@/core/start/startRoute';
 
-/** The offline edition's entry: its tabs for who is signed in, else its sign-in. */
+/** Opens the offline edition: its tabs when a user is signed in, otherwise its sign-in screen. */
 export function LoginPage() {
   const router = useSafeRouter();
   const open = useEffectEvent((route: string) => router.replace(route));

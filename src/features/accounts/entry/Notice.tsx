@@ -9,7 +9,7 @@ interface NoticeProps {
   children: string;
 }
 
-/** What must be read before going on. */
+/** A warning to be read before continuing. */
 export function Notice({ tone, title, children }: NoticeProps) {
   const { strong, tint } = hues[tone];
   return (

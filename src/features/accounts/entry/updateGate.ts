@@ -2,12 +2,12 @@ import { withTimeout } from '@/core/lib/async';
 import { checkAppUpdate } from '@/core/update/appUpdate';
 import { presentUpdateDialog } from '@/core/update/updatePrompt';
 
-/** A dead line must not keep anybody from signing in; the running app asks again anyway. */
+/** Users must be able to sign in even when the backend doesn't respond. The running app checks again anyway. */
 const PATIENCE_MS = 5_000;
 
 /**
- * To be asked before an action that needs a backend which still works with this version. True: the update was
- * demanded, and the action must not go on.
+ * Must be called before actions that need a backend compatible with this version. Returns true when an update
+ * is required: the user has been told, and the action must not continue.
  */
 export async function isStoppedByUpdate(): Promise<boolean> {
   const update = await withTimeout(checkAppUpdate(), PATIENCE_MS, 'no answer').catch(() => null);

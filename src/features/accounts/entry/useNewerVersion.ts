@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 
 import { checkAppUpdate, type UpdateCheckResult } from '@/core/update/appUpdate';
 
-/** What the sign-in screens say about a newer version of the app; empty texts for what there is not. */
+/** What the sign-in screens show about a newer version of the app. Missing texts are empty strings. */
 export interface NewerVersion {
   latest: string;
-  /** Of an update that may wait; a forced one is demanded when the user signs in. */
+  /** For optional updates only. A forced one is required when the user signs in. */
   tip: string;
   link: string;
 }

@@ -10,7 +10,7 @@ import type { CheckState, HumanCheck } from './humanCheck';
 import { PuzzleCheck } from './PuzzleCheck';
 import { SLIDER_HEIGHT, SliderCheck } from './SliderCheck';
 
-/** What there is to drag, or a way to try again when the check could not be loaded. */
+/** Shows the slider or puzzle, or a button to retry when the check couldn't be loaded. */
 export function HumanCheckRows({ check, state }: { check: HumanCheck; state: CheckState }) {
   const alert = useAlert();
   const { serial, isLoading, failed, graphic, puzzle, drag } = state;

@@ -10,14 +10,14 @@ import { Drag, type CaptchaAnswer } from './drag';
 import type { CheckState } from './humanCheck';
 
 const HEIGHT = 160;
-/** A press without a drag. */
+/** Up to this distance it is a press, not a drag. */
 const STILL = 1;
-/** No hand drags a piece into place faster. */
+/** Nobody drags a piece into place faster than this. */
 const FASTEST_MS = 320;
 
 interface PuzzleCheckProps {
   puzzle: CheckState['puzzle'];
-  /** The drag that has solved it. */
+  /** The drag that solved the puzzle; null until then. */
   solved: CaptchaAnswer | null;
   isDisabled: boolean;
   onDrag: (isDragged: boolean) => void;
@@ -26,7 +26,7 @@ interface PuzzleCheckProps {
   onRenew: () => void;
 }
 
-/** A piece to be dragged onto the gap in a picture. Whether it lies there is for the backend to say. */
+/** Shows a piece to be dragged onto the gap in a picture. The backend decides whether it fits. */
 export function PuzzleCheck(props: PuzzleCheckProps) {
   const { puzzle, solved, isDisabled, onDrag, onPass, onTooFast, onRenew } = props;
   const [areaWidth, setAreaWidth] = useState(0);

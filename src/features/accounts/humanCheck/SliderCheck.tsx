@@ -10,13 +10,13 @@ import { Drag, type CaptchaAnswer } from './drag';
 
 const HEIGHT = 48;
 const INSET = (HEIGHT - TOUCH) / 2;
-/** The handle counts as at the end when it is this near. */
+/** Distance from the end at which the handle counts as having reached it. */
 const END_SLACK = 2;
-/** What stands below stays where it is when the hint goes. */
+/** Keeps the line when the hint disappears, so that the content below doesn't move. */
 const KEPT_LINE = ' ';
 
 const GAP = 6;
-/** With the line below it. */
+/** Includes the line below the slider. */
 export const SLIDER_HEIGHT = HEIGHT + GAP + textStyles.small.lineHeight;
 
 interface SliderCheckProps {
@@ -26,7 +26,7 @@ interface SliderCheckProps {
   onPass: (answer: CaptchaAnswer) => void;
 }
 
-/** A handle to be dragged to the right end. */
+/** Shows a handle to be dragged to the right end. */
 export function SliderCheck({ isPassed, isDisabled, onDrag, onPass }: SliderCheckProps) {
   const { width: windowWidth } = useWindowDimensions();
   const [measured, setMeasured] = useState(0);

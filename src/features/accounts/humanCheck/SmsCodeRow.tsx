@@ -14,7 +14,7 @@ interface SmsCodeRowProps {
   onRequest: () => Promise<void>;
 }
 
-/** The SMS code, and the button that has one sent. */
+/** Field for the SMS code, with a button that requests one. */
 export function SmsCodeRow({ check, state, onRequest }: SmsCodeRowProps) {
   const { isLoading, graphic, drag, smsCode, smsCountdown } = state;
   const needsDrag = graphic !== null && !drag;
@@ -57,6 +57,6 @@ const styles = StyleSheet.create({
   part: { gap: 6 },
   row: { flexDirection: 'row', gap: space.s },
   code: { flex: 1 },
-  /** The countdown takes as much room as the longer label. */
+  /** The button keeps its width while it shows the countdown. */
   request: { minWidth: 112 },
 });

@@ -1,4 +1,4 @@
-/** A finished drag, as the backend wants to see it. */
+/** A finished drag in the backend's format. */
 export interface CaptchaAnswer {
   distance: number;
   durationMs: number;
@@ -6,7 +6,7 @@ export interface CaptchaAnswer {
   track: { x: number; t: number }[];
 }
 
-/** One sideways drag of a handle or piece: where it was at which moment. */
+/** A horizontal drag of a handle or puzzle piece, with its positions over time. */
 export class Drag {
   private isHeld = false;
   private startedAt = 0;
@@ -21,7 +21,7 @@ export class Drag {
     this.track = [{ x: offset, t: 0 }];
   }
 
-  /** Answers how far the piece has come, from 0 to `limit`; null when the drag has ended. */
+  /** Returns the position of the piece, from 0 to `limit`; null when the drag has ended. */
   move(page: number, limit: number): number | null {
     if (!this.isHeld) return null;
     const x = Math.min(Math.max(0, this.from + page), Math.max(0, limit));
@@ -29,7 +29,7 @@ export class Drag {
     return x;
   }
 
-  /** Null when it had ended before. */
+  /** Returns null when the drag had already ended. */
   end(): Pick<CaptchaAnswer, 'durationMs' | 'track'> | null {
     if (!this.isHeld) return null;
     this.isHeld = false;

@@ -7,11 +7,11 @@ import { jsonRecord } from '@/core/storage/jsonEntry';
 import type { CaptchaAnswer } from './drag';
 
 /**
- * The backend's question whether a person is at work: a slider or a puzzle to drag, an SMS code, both, or nothing. The
- * backend judges the answer; here it is only collected.
+ * The backend's check that the user is a person: a slider or puzzle to drag, an SMS code, both, or nothing. The
+ * app only collects the answer; the backend judges it.
  */
 
-/** As the backend sends it; any field may be missing. */
+/** In the backend's format; any field may be missing. */
 export interface CaptchaConfig {
   enabled?: boolean;
   puzzle?: boolean;
@@ -27,28 +27,28 @@ export interface CaptchaConfig {
 }
 
 export interface CheckState {
-  /** Another number is another check, drawn from its start. */
+  /** Changes with each new check, so that its controls start over. */
   serial: number;
-  /** The next check is on its way; the present one is over. */
+  /** The next check is loading, and the current one is no longer valid. */
   isLoading: boolean;
   failed: boolean;
   enabled: boolean;
   graphic: 'slider' | 'puzzle' | null;
-  /** An SMS code is offered. */
+  /** Whether an SMS code is offered. */
   sms: boolean;
   id: string;
   ticket: string;
-  /** The drag that has solved the slider or puzzle. */
+  /** The drag that solved the slider or puzzle; null until then. */
   drag: CaptchaAnswer | null;
   /** In pixels of the picture. */
   puzzle: { width: number; pieceSize: number; pieceY: number; background: string; piece: string };
   smsCode: string;
   smsSent: boolean;
-  /** Seconds until another SMS can be asked for. */
+  /** Seconds until another SMS code can be requested. */
   smsCountdown: number;
 }
 
-/** A check that nobody has worked on yet. */
+/** Values of a check that the user hasn't started. */
 const FRESH = { id: '', ticket: '', drag: null, smsCode: '', smsSent: false, smsCountdown: 0 };
 const NO_CHECK = { ...FRESH, enabled: true, graphic: null, sms: false, failed: false, isLoading: false };
 
@@ -60,22 +60,22 @@ const START: CheckState = {
   puzzle: { width: 320, pieceSize: 48, pieceY: 0, background: '', piece: '' },
 };
 
-/** What was asked for last: it has its place on the screen before the backend has answered. */
+/** The kind of the last check, so that its controls can be shown before the backend has answered. */
 const lastKind = jsonRecord<Partial<Pick<CheckState, 'graphic' | 'sms'>>>('human_check_kind');
 
-/** The backend forgets a check after five minutes. */
+/** Shorter than the five minutes after which the backend discards a check. */
 const LIFETIME_MS = 270_000;
-/** A drag that has just ended may be on its way to the backend. */
+/** The result of a finished drag may still be in flight. */
 const AFTER_DRAG_MS = 1000;
-/** Waits after the first and the second failed attempt to load. */
+/** Pauses after the first and the second failed attempt to load a check. */
 const PAUSES_MS = [400, 900];
-/** A dead line leads to the next attempt, not to a form that waits. */
+/** If the backend doesn't respond, the next attempt starts after this time. */
 const NO_ANSWER_MS = 15_000;
 const SMS_PAUSE_S = 60;
 
 type CheckFields = { captchaId: string; captchaCode: string; captchaTicket: string } | Record<string, never>;
 
-/** What a sign-in sends for the check; null while it is not solved. */
+/** Returns what a sign-in sends for the check; null while it isn't solved. */
 export function captchaPayload(state: CheckState): CheckFields | null {
   if (!state.enabled) return {};
   const smsCode = state.sms && state.smsSent ? state.smsCode.trim() : '';
@@ -83,7 +83,7 @@ export function captchaPayload(state: CheckState): CheckFields | null {
   return captchaCode ? { captchaId: state.id, captchaCode, captchaTicket: state.ticket } : null;
 }
 
-/** Why no SMS code came. */
+/** Explains why no SMS code was sent. */
 interface SmsRefusal {
   title: string;
   text: string;
@@ -94,10 +94,10 @@ async function askForCheck(): Promise<CaptchaConfig | null> {
   return (await readEnvelope<CaptchaConfig>(answer)).data ?? null;
 }
 
-/** The check of one screen. */
+/** The human check of a single screen. */
 export class HumanCheck extends Watched<CheckState> {
   private isSending = false;
-  /** The check's time runs from here. */
+  /** Start of the check's lifetime. */
   private begunAt = Date.now();
   private draggedUntil = 0;
 
@@ -109,7 +109,7 @@ export class HumanCheck extends Watched<CheckState> {
     this.change({ ...NO_CHECK, serial: this.current().serial + 1, ...changes });
   }
 
-  /** Gets a new check; never fails. Of loads that overlap, the last to answer counts. */
+  /** Loads a new check. Never fails. If several loads overlap, the last answer applies. */
   async loadCaptcha(): Promise<void> {
     const { serial, ticket } = this.current();
     if (serial === 0) void this.recallKind();
@@ -126,7 +126,7 @@ export class HumanCheck extends Watched<CheckState> {
       if (pause === undefined) break;
       await delay(pause);
     }
-    // Unless another load has brought one meanwhile.
+    // Another load may have succeeded meanwhile.
     if (this.current().isLoading) this.renew({ failed: true, ticket });
   }
 
@@ -135,24 +135,24 @@ export class HumanCheck extends Watched<CheckState> {
     if (this.current().isLoading) this.change(kind);
   }
 
-  /** To be called every few seconds: a check that the backend is about to forget gives way to a new one. */
+  /** Must be called every few seconds. Replaces a check that the backend is about to discard. */
   readonly renewWhenOld = async (): Promise<void> => {
     const now = Date.now();
     if (now - this.begunAt >= LIFETIME_MS && now >= this.draggedUntil) await this.loadCaptcha();
   };
 
-  /** Nothing takes the place of what lies under the finger. */
+  /** A check isn't replaced while the user is dragging. */
   readonly setDragged = (isDragged: boolean): void => {
     this.draggedUntil = isDragged ? Infinity : Date.now() + AFTER_DRAG_MS;
   };
 
-  /** An SMS code outlives the ticket that it was asked for with. */
+  /** Returns a new ticket, since an SMS code stays valid longer than the ticket it was requested with. */
   async newTicket(): Promise<string> {
     const check = await askForCheck().catch(() => null);
     return check?.ticket || this.current().ticket;
   }
 
-  /** False for what is no configuration. */
+  /** Returns false when the value isn't a configuration. */
   applyCaptchaConfig(config: unknown): boolean {
     if (config === null || typeof config !== 'object') return false;
     const { enabled, puzzle, slider, sms, id, ticket, ...picture } = config as CaptchaConfig;
@@ -181,7 +181,7 @@ export class HumanCheck extends Watched<CheckState> {
     return true;
   }
 
-  /** The drag looks right from here. */
+  /** Stores a drag that looks right on this phone. The backend makes the decision. */
   readonly markLocalOk = (drag: CaptchaAnswer): void => {
     this.setDragged(false);
     this.change({ drag });
@@ -193,7 +193,7 @@ export class HumanCheck extends Watched<CheckState> {
   readonly countDown = (): void =>
     this.change({ smsCountdown: Math.max(0, this.current().smsCountdown - 1) });
 
-  /** Sends an SMS code to the phone. Null when it went well, and while an earlier request is on its way. */
+  /** Requests an SMS code. Returns null on success, and while an earlier request is in flight. */
   async requestSms(phone: string): Promise<SmsRefusal | null> {
     if (this.isSending) return null;
     this.isSending = true;
@@ -219,7 +219,7 @@ export class HumanCheck extends Watched<CheckState> {
     });
     const { code, error, msg, data } = await readEnvelope<{ id?: string }>(answer);
     if (answer.ok) {
-      // The code solves the check that it was asked for, not one that was loaded since.
+      // The code belongs to the check for which it was requested, not to one loaded since.
       if (this.current().serial === serial) {
         this.begunAt = begunAt;
         this.change({ id: data?.id ?? '', smsSent: true, smsCountdown: SMS_PAUSE_S });

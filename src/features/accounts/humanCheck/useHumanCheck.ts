@@ -7,7 +7,7 @@ import { HumanCheck } from './humanCheck';
 
 const AGE_CHECK_MS = 5_000;
 
-/** The screen's human check: what to do with it, and its present state. Card and dialogs share it. */
+/** Returns the screen's human check and its state. The sign-in card and its dialogs share it. */
 export function useHumanCheck() {
   const [check] = useState(() => new HumanCheck());
   useBackgroundJob({ everyMs: AGE_CHECK_MS, onForeground: true }, check.renewWhenOld);

@@ -11,7 +11,7 @@ import { HumanCheckRows } from '../humanCheck/HumanCheckRows';
 import { submitForgot } from './networkEntry';
 
 interface ForgotPasswordDialogProps {
-  /** What stands in the sign-in form. */
+  /** The phone number in the sign-in form. */
   typedPhone: string;
   check: HumanCheck;
   checkState: CheckState;

@@ -17,7 +17,7 @@ import { NewPasswordInput } from '../passwords/NewPasswordInput';
 import { ForgotPasswordDialog } from './ForgotPasswordDialog';
 import { useNetworkEntry } from './useNetworkEntry';
 
-/** The door to the network edition: signing in, and registering. */
+/** Screen for signing in to the network edition and registering. */
 export function NetworkLogin() {
   const entry = useNetworkEntry();
   const { form, change, isLogin, check, checkState, dialog } = entry;
@@ -25,7 +25,7 @@ export function NetworkLogin() {
 
   return (
     <EntryPage
-      // The link to the other form lies below it: that one begins at its top.
+      // Starts the other form at the top, since the link to it is below the current one.
       key={String(isLogin)}
       hint="网络版本 · 数据云端同步"
       links={

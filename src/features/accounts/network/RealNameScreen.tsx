@@ -15,10 +15,10 @@ import { EntryCard, entryColumn } from '../entry/EntryCard';
 import { saveRealName, suggestedRealName } from './realNameStep';
 
 const LONGEST_NAME = 32;
-/** So long the message stands before the next screen comes up beneath it. */
+/** How long the message is shown before the next screen opens. */
 const LEAVE_AFTER_MS = 600;
 
-/** Asks a user of the network edition for the real name, under which colleagues see them. */
+/** Asks a user of the network edition for their real name, which colleagues see. */
 export function NetworkRealName() {
   const router = useSafeRouter();
   const alert = useAlert();
@@ -29,7 +29,7 @@ export function NetworkRealName() {
     void suggestedRealName().then((suggested) => setName((typed) => typed || suggested));
   }, []);
 
-  // Opened from the account page, it has the tabs beneath it already: they are not opened twice.
+  // When opened from the account page, the tabs are already below this screen and must not be opened again.
   const leave = useEffectEvent(() => router.dismissTo('/network/profile'));
   useEffect(() => {
     if (!isSaved) return;

@@ -57,18 +57,18 @@ beforeEach(() => {
   company.setSetting('captcha', { enabled: true, slider: true, puzzle: false, sms: false });
   company.setSetting('register_review', false);
 });
-// A sign-in ends the session before it, also for requests that are still on their way.
+// Signing in ends the previous session, including its requests in flight.
 afterEach(() => clearNetSession());
 
 describe('signing in', () => {
-  it('learns of a forced lock for a start without network', async () => {
+  it('remembers the forced app lock for a start without network', async () => {
     await solve();
     await onLogin(form, screen(), false);
     company.faults.refuse(/./);
     expect(await resolveEffectiveLockAtOnce()).toMatchObject({ active: true, forced: true });
   });
 
-  it('stores the session, who works, and the credential', async () => {
+  it('stores the session, the user and the credential', async () => {
     await solve();
     expect(await onLogin(form, screen(), false)).toEqual({ route: '/network' });
     expect(said).toEqual([]);
@@ -91,7 +91,7 @@ describe('signing in', () => {
     expect(secureEntries.get('net_saved_credential_v1')).toContain('Dianli2026x');
   });
 
-  it('asks for what is missing, in order, and keeps a solved check for the next press', async () => {
+  it('reports missing input one item at a time and keeps a solved captcha for the next attempt', async () => {
     storedEntries.delete('agreed_network');
     await check.loadCaptcha();
     await onLogin(form, { ...screen(), consent: { ...consent, isTicked: true } }, true);
@@ -112,7 +112,7 @@ describe('signing in', () => {
     expect(await onLogin(form, screen(), true)).toEqual({ route: '/network' });
     const { captchaId, captchaTicket } = sent('login')[0] as Record<string, string>;
     expect(captchaId).toBe(solved.captchaId);
-    // The press renews the check; the old answer goes with the new ticket.
+    // Pressing the button loads a new check. The old answer is sent with the new ticket.
     expect(captchaTicket).toBe(check.current().ticket);
     expect(captchaTicket).not.toBe(solved.captchaTicket);
   });
@@ -133,16 +133,19 @@ describe('signing in', () => {
       '安全拦截',
       '检测到异常登录地点，请联系管理员处理后再试。',
     ],
-  ])('refuses %s with its own text and asks for another check', async (_, prepare, changes, title, text) => {
-    prepare();
-    await solve();
-    expect(await onLogin({ ...form, ...changes }, screen(), false)).toBe('stays');
-    expect(said).toEqual([['error', title, text]]);
-    expect(check.current()).toMatchObject({ drag: null, graphic: 'slider' });
-    expect(await isNetLoggedIn()).toBe(false);
-  });
+  ])(
+    'refuses %s with a specific message and asks for a new captcha',
+    async (_, prepare, changes, title, text) => {
+      prepare();
+      await solve();
+      expect(await onLogin({ ...form, ...changes }, screen(), false)).toBe('stays');
+      expect(said).toEqual([['error', title, text]]);
+      expect(check.current()).toMatchObject({ drag: null, graphic: 'slider' });
+      expect(await isNetLoggedIn()).toBe(false);
+    },
+  );
 
-  it('keeps the solved check when nobody answers', async () => {
+  it("keeps the solved captcha when the backend doesn't answer", async () => {
     await solve();
     company.faults.refuse('POST /api/v1/auth/login');
     await onLogin(form, screen(), false);
@@ -150,7 +153,7 @@ describe('signing in', () => {
     expect(captchaPayload(check.current())).not.toBeNull();
   });
 
-  it('goes nowhere while an update is demanded', async () => {
+  it("doesn't sign in while a mandatory update is pending", async () => {
     let demanded = '';
     registerDialogListener(({ title = '', buttons }) => {
       demanded = title;
@@ -169,7 +172,7 @@ describe('signing in', () => {
     ['a one-time password', '13900000012', '/network/change-password'],
     ['no real name', '13900000011', '/network/realname'],
     ['administrators', '13900000002', '/network'],
-  ])('leads with %s to the right screen', async (_, phone, route) => {
+  ])('opens the right screen after sign-in: %s', async (_, phone, route) => {
     await solve();
     expect(await onLogin({ ...form, phone }, screen(), false)).toEqual({ route });
   });
@@ -178,7 +181,7 @@ describe('signing in', () => {
 describe('a session', () => {
   const user = { id: '1', phone: PHONE, nickname: '', role: 'admin' };
 
-  it('needs a token that is kept, and a phone', async () => {
+  it('requires a phone number and a token that can be stored', async () => {
     await expect(applySession({ data: user })).rejects.toThrow('请稍后重试');
     await expect(applySession({ data: { token: 'a', id: '1' } })).rejects.toThrow('请稍后重试');
     secureFaults.fail = () => true;
@@ -186,8 +189,8 @@ describe('a session', () => {
     expect(storedEntries.has('currentUser')).toBe(false);
   });
 
-  it('inherits nothing of the one before', async () => {
-    // The backend would not know these tokens.
+  it('takes over nothing from the previous session', async () => {
+    // The backend doesn't know these tokens.
     company.faults.refuse('GET /settings');
     await applySession({
       data: { ...user, token: 'a', refresh_token: 'b', session_expires_at: '2030-01-01' },
@@ -200,7 +203,7 @@ describe('a session', () => {
   });
 });
 
-describe('the human check', () => {
+describe('the captcha', () => {
   it.each([
     ['a slider that was not drawn to its end', drag(200)],
     ['a drag that took no time', drag(300, 0)],
@@ -222,7 +225,7 @@ describe('the human check', () => {
     expect(replay).toMatchObject({ status: 400, body: { code: 'CAPTCHA' } });
   });
 
-  it('takes an SMS code in place of the drag', async () => {
+  it('with SMS checks on, sends one code after the slider is solved and accepts it', async () => {
     company.setSetting('captcha', { sms: true });
     await check.loadCaptcha();
     await sendSms({ phone: '1390000' }, screen());
@@ -246,7 +249,7 @@ describe('the human check', () => {
     expect(said.at(-1)).toEqual(['error', '获取验证码失败', '验证码发送过于频繁，请稍后再试']);
   });
 
-  describe('on a page that stands open', () => {
+  describe('on a page that stays open', () => {
     beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
     afterEach(() => void vi.useRealTimers());
     const MINUTE = 60_000;
@@ -255,7 +258,7 @@ describe('the human check', () => {
       await check.renewWhenOld();
     };
 
-    it('is renewed in time, but not under the finger', async () => {
+    it('is renewed before it expires, but never during a drag', async () => {
       await check.loadCaptcha();
       await pass(4 * MINUTE);
       check.setDragged(true);
@@ -268,7 +271,7 @@ describe('the human check', () => {
       expect(await onLogin(form, screen(), false)).toEqual({ route: '/network' });
     });
 
-    it('gives an SMS code its own five minutes, also when another one is asked for', async () => {
+    it('gives each requested SMS code its own five minutes', async () => {
       company.setSetting('captcha', { sms: true });
       await check.loadCaptcha();
       await pass(MINUTE);
@@ -284,7 +287,7 @@ describe('the human check', () => {
     });
   });
 
-  it('offers to load again after three attempts, and recovers', async () => {
+  it('fails after three attempts to load, and recovers on a retry', async () => {
     company.faults.answer('GET /api/v1/auth/captcha', 500);
     await check.loadCaptcha();
     expect(sent('captcha')).toHaveLength(3);
@@ -316,7 +319,7 @@ describe('the human check', () => {
 describe('registering', () => {
   const account = { phone: NEW_PHONE, password: 'Kunlun2026', confirm: 'Kunlun2026', realName: ' 赵云 ' };
 
-  it('asks for what is missing, in order', async () => {
+  it('reports missing or invalid input one item at a time', async () => {
     storedEntries.delete('agreed_network');
     await check.loadCaptcha();
     for (const changes of [
@@ -341,7 +344,7 @@ describe('registering', () => {
     expect(sent('register')).toEqual([]);
   });
 
-  it('signs the new person in, or says that a review comes first', async () => {
+  it('signs the new user in, unless an administrator has to approve them first', async () => {
     await solve();
     expect(await onRegister(account, screen())).toEqual({ route: '/network' });
     expect(said).toEqual([['success', '注册成功', '已自动登录，正在进入系统']]);
@@ -360,7 +363,7 @@ describe('registering', () => {
   });
 });
 
-it('hands a forgotten password to the administrators', async () => {
+it('forwards a forgotten-password request to the administrators', async () => {
   await check.loadCaptcha();
   const ask = (phone: string, realName: string) => submitForgot({ phone, realName }, screen());
   expect(await ask('1390000000', '王')).toBe(false);

@@ -12,7 +12,10 @@ import { checkPasswordLocal } from '../passwords/passwordRules';
 import { saveCredential } from '../passwords/savedCredential';
 import { applySession } from './networkSession';
 
-/** Signing in to the network edition, registering and asking for a new password: what is checked, sent and said. */
+/**
+ * Signing in to the network edition, registering, and requesting a new password: validation, requests and
+ * messages.
+ */
 
 export interface EntryForm {
   phone: string;
@@ -21,15 +24,15 @@ export interface EntryForm {
   realName: string;
 }
 
-/** What the actions use of the screen they were started on. */
+/** What the actions need from their screen. */
 interface EntryScreen {
   alert: AlertOperations;
   check: HumanCheck;
-  /** The box beside the agreement's name. */
+  /** The checkbox of the agreement. */
   consent: { isTicked: boolean; tick(): void; openAgreement(): void };
 }
 
-/** `route`: the session is stored, and this screen comes next. */
+/** With a `route`, the session is stored and this screen opens next. */
 type EntryOutcome = { route: string } | 'stays' | 'review';
 
 const PHONE = /^1\d{10}$/;
@@ -38,7 +41,7 @@ const NO_BACKEND = '网络错误，请确认后端已启动';
 const post = (path: string, body: object) =>
   apiFetch(`/api/v1/auth/${path}`, { method: 'POST', body: JSON.stringify(body) });
 
-/** The older version's copy of the password must not outlive a sign-in. */
+/** Also removes the copy of the password that older versions stored. */
 async function rememberPhone(phone: string): Promise<void> {
   await userPhone.write(phone).catch(() => undefined);
   await olderCachedPassword.remove().catch(() => undefined);
@@ -71,7 +74,7 @@ const warner =
     return 'stays';
   };
 
-/** `isPress`: by the button, and not by itself after the check was passed. */
+/** `isPress` is false when the form is submitted automatically after the check was solved. */
 export async function onLogin(form: EntryForm, screen: EntryScreen, isPress: boolean): Promise<EntryOutcome> {
   const { alert, check, consent } = screen;
   const stop = warner(screen);
@@ -88,7 +91,8 @@ export async function onLogin(form: EntryForm, screen: EntryScreen, isPress: boo
   if (!phone || !form.password) return stop('提示', '请输入手机号和密码');
   if (!captchaPayload(solved)) return stop('提示', missingCheckText(solved));
 
-  // A check solved some time ago is sent with the ticket of a new one. After a drag, the next attempt uses that one.
+  // The check may have been solved a while ago, so it is sent with the ticket of a newly loaded one. The next
+  // attempt uses that new check.
   if (isPress && solved.drag && !solved.smsSent) await check.loadCaptcha();
   const ticket = solved.smsSent ? await check.newTicket() : check.current().ticket;
   try {
@@ -115,7 +119,7 @@ export async function onLogin(form: EntryForm, screen: EntryScreen, isPress: boo
   return 'stays';
 }
 
-/** An account that waits for its review ends as `review`. */
+/** Returns "review" when an administrator must approve the account first. */
 export async function onRegister(form: EntryForm, screen: EntryScreen): Promise<EntryOutcome> {
   const { alert, check, consent } = screen;
   const stop = warner(screen);
@@ -165,7 +169,7 @@ export async function onRegister(form: EntryForm, screen: EntryScreen): Promise<
   return 'stays';
 }
 
-/** Asks for an SMS code for the phone number of the form. */
+/** Requests an SMS code for the phone number in the form. */
 export async function sendSms(
   { phone }: Pick<EntryForm, 'phone'>,
   { alert, check }: Pick<EntryScreen, 'alert' | 'check'>,
@@ -180,7 +184,7 @@ export async function sendSms(
   }
 }
 
-/** Asks an administrator for a new password; true when the request was taken. */
+/** Requests a new password from an administrator. Returns whether the request was accepted. */
 export async function submitForgot(
   form: Pick<EntryForm, 'phone' | 'realName'>,
   { alert, check }: Pick<EntryScreen, 'alert' | 'check'>,

@@ -17,7 +17,7 @@ import { currentUser, userName, userPhone, userRole } from '@/core/session/signe
 
 export const NETWORK_ROUTE = '/network';
 
-/** A setting that takes longer is still stored when it comes. */
+/** If reading the setting takes longer, it is still stored when the answer arrives. */
 const LOCK_SETTING_MS = 3_000;
 
 /** The user fields of a sign-in answer; any may be missing. */
@@ -34,7 +34,7 @@ interface SessionFields {
   session_expires_at?: unknown;
 }
 
-/** Writes under whose name the network edition works, and makes it the active edition. Nothing rings for others. */
+/** Stores the signed-in user and activates the network edition. Cancels the previous user's notifications. */
 export async function enterNetworkEdition(user: NetUser): Promise<void> {
   await clearNotificationsForLogout();
   const { id, phone, nickname, realName, role } = user;
@@ -61,7 +61,7 @@ export async function enterNetworkEdition(user: NetUser): Promise<void> {
 }
 
 function netUserFrom(user: AnsweredUser): NetUser {
-  // An empty name is a name here: it ends the search.
+  // An empty string counts as a name and ends the search.
   const nickname = user.realName ?? user.real_name ?? user.displayName ?? user.nickname ?? user.phone;
   return {
     id: user.id!,
@@ -80,8 +80,8 @@ function netUserFrom(user: AnsweredUser): NetUser {
 }
 
 /**
- * Turns the answer of a sign-in or registration into a signed-in network edition and answers its first screen. Fails,
- * with nothing stored, when the answer names no token or nobody.
+ * Stores the session from the answer to a sign-in or registration, and returns the first screen to open. Throws
+ * without storing anything when the answer contains no token or phone number.
  */
 export async function applySession(answer: ApiEnvelope): Promise<string> {
   const top = answer as SessionFields & { user?: AnsweredUser };
@@ -90,7 +90,7 @@ export async function applySession(answer: ApiEnvelope): Promise<string> {
   const answered: AnsweredUser = data ?? top.user ?? {};
   if (!token || !answered.phone) throw new Error('请稍后重试');
 
-  // A former session must not lend its refresh token, or what was loaded for it, to the new one.
+  // The new session must not use the refresh token or cached data of the previous one.
   await clearNetSession();
   const user = netUserFrom(answered);
   await saveNetSession(token, data?.refresh_token || top.refresh_token, user);
@@ -98,7 +98,7 @@ export async function applySession(answer: ApiEnvelope): Promise<string> {
   await saveNetSessionExpiry(data?.session_expires_at ?? top.session_expires_at);
   await enterNetworkEdition(user);
   await setForceChangePassword(Boolean(answered.must_change_password));
-  // The next start may find no network, and must know whether to lock.
+  // The next start may be without network, and must know whether to lock the app.
   await withTimeout(loadAppLockConfig(true), LOCK_SETTING_MS, 'no answer in time').catch(() => undefined);
   return (await networkDetour(NETWORK_ROUTE)) ?? NETWORK_ROUTE;
 }

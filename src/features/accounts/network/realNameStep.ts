@@ -5,13 +5,13 @@ import { currentUser, userName } from '@/core/session/signedIn';
 
 const MOBILE = /^1\d{10}$/;
 
-/** The name to begin with: the nickname, unless it is only the phone number. */
+/** Returns the nickname as a suggestion, or an empty string when it is only the phone number. */
 export async function suggestedRealName(): Promise<string> {
   const nickname = (await getNetUser())?.nickname ?? '';
   return MOBILE.test(nickname) ? '' : nickname;
 }
 
-/** Fails with the text to show when the backend does not take the name, or cannot be reached. */
+/** Throws an error with the text to show when the backend refuses the name or can't be reached. */
 export async function saveRealName(name: string): Promise<void> {
   const hasEnded = sessionMark();
   const answer = await apiFetch('/api/v1/user/me', {
@@ -23,7 +23,7 @@ export async function saveRealName(name: string): Promise<void> {
 
   const user = await getNetUser();
   if (user) await saveNetUser({ ...user, realName: name, nickname: name }, hasEnded);
-  // Own records are signed with it from now on, and not with the phone number.
+  // From now on, the user's records are signed with this name instead of the phone number.
   await userName.write(name);
   await currentUser.change((present) => present && { ...present, real_name: name, display_name: name });
 }

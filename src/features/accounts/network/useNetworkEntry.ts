@@ -18,10 +18,12 @@ import { type EntryForm, onLogin, onRegister, sendSms } from './networkEntry';
 
 const EMPTY_FORM: EntryForm = { phone: '', password: '', confirm: '', realName: '' };
 
-/** The solved check is seen for a moment before the form is sent by itself. */
+/** Shows the solved check for a moment before the form is submitted automatically. */
 const AFTER_PASS_MS = 200;
 
-/** Straight into the offline edition for who is signed in there, else to its sign-in. */
+/**
+ * Enters the offline edition when a user is signed in there. Returns the next screen: its tabs or its sign-in.
+ */
 async function openOfflineEdition(enterOfflineMode: Auth['enterOfflineMode']): Promise<string> {
   const hasAgreed = (await AGREEMENTS.offline.flag.read()) === 'true';
   if (!hasAgreed || !(await offlineSignIn.read())) return '/offline-login';
@@ -51,7 +53,7 @@ export function useNetworkEntry() {
   const isRunning = useRef(false);
 
   const isLogin = mode === 'login';
-  /** A registration carries no SMS code. */
+  /** A registration doesn't send an SMS code. */
   const offersSms = checkState.sms && isLogin;
   const change = (changes: Partial<EntryForm>) => setForm((present) => ({ ...present, ...changes }));
   const openAgreement = () => setDialog('agreement');
@@ -61,11 +63,11 @@ export function useNetworkEntry() {
     change({ confirm: '' });
   };
 
-  /** One at a time, by the button or by itself; none any more once the screen is being left. */
+  /** Submits the form, one submission at a time. Does nothing once the screen is about to close. */
   const submit = async (isPress: boolean) => {
     if (isRunning.current) return;
     isRunning.current = true;
-    // A pressed button shows by itself that it works.
+    // A pressed button shows its own progress.
     setBusy(!isPress);
     const consent = { isTicked: hasAgreed, tick: () => setAgreed(true), openAgreement };
     const screen = { alert, check, consent };
@@ -125,7 +127,8 @@ export function useNetworkEntry() {
     }
     change({ phone: credential.phone, password: credential.password });
     await userPhone.write(credential.phone).catch(() => undefined);
-    // On a shared phone it is whoever signed in last, in whose name a colleague would go on unawares.
+    // On a shared phone, this is the account that signed in last. A colleague might not notice and continue
+    // under that name.
     if (form.phone && form.phone !== credential.phone)
       void alert.showWarning('请核对手机号', `已填入本机保存的账号 ${credential.phone}`);
   };

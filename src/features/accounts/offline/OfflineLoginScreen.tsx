@@ -13,7 +13,6 @@ import { EntryHint, EntryLink, EntryPage } from '../entry/EntryPage';
 import { Notice } from '../entry/Notice';
 import { useOfflineEntry } from './useOfflineEntry';
 
-/** The door to the offline edition. */
 export function OfflineLoginScreen() {
   const entry = useOfflineEntry();
   const { phone, dialog } = entry;

@@ -12,7 +12,7 @@ import { failureText, forgetPhone, openNetworkEdition } from './offlineEntry';
 const company = await companyForTests();
 const PHONE = '13900000002';
 
-it('returns to the network edition as its own user, whoever has worked offline meanwhile', async () => {
+it('returns to the network edition as its signed-in user, not as the offline one', async () => {
   storedEntries.set('offline_username', '张三');
   storedEntries.set('userRole', 'user');
   expect(await openNetworkEdition()).toBe('/network-login');
@@ -30,7 +30,7 @@ it('returns to the network edition as its own user, whoever has worked offline m
   });
 });
 
-it('empties the phone for another number, and says so only when all of it is gone', async () => {
+it('changing the phone number erases all offline data, or fails', async () => {
   const left = ['app_mode', 'agreed_offline', 'pending_customer_ops'];
   const gone = ['isLoggedIn', 'userPhone', 'currentUser', 'offline_username', 'offline_realname_map'];
   for (const key of [...left, ...gone, 'local_messages', 'local_bills']) storedEntries.set(key, '[]');
@@ -68,7 +68,7 @@ it.each([
   ['', '登录失败，请重试'],
 ])('explains the failure "%s"', (message, text) => expect(failureText(new Error(message))).toBe(text));
 
-it('signs own records with the real name once it is given', async () => {
+it('stores the real name for the current user once it is entered', async () => {
   await signInOnPhone(company, '13900000011');
   storedEntries.set('currentUser', '{"id":"1","display_name":"13900000011"}');
   expect(await suggestedRealName()).toBe('');

@@ -10,9 +10,9 @@ import { wipeLocalData } from '@/records/upkeep/localWipe';
 import { enterNetworkEdition, NETWORK_ROUTE } from '../network/networkSession';
 import { REAL_NAMES_KEY } from './realNames';
 
-/** What the offline edition's sign-in screen does beside signing in. */
+/** Actions of the offline edition's sign-in screen other than signing in. */
 
-/** Kept on the phone, and sent to the company as soon as there is a connection; nobody waits for that. */
+/** Stores a sign-in on the phone and sends it to the company in the background once there is a connection. */
 export async function logSignIn(username: string, result: 'success' | 'fail'): Promise<void> {
   await recordOfflineLogin({ username, device: await getDeviceId(), result });
   void syncOfflineLoginLogs();
@@ -25,7 +25,10 @@ export function failureText(error: unknown): string {
   return message ? `登录失败：${message}` : '登录失败，请重试';
 }
 
-/** Answers the network edition's next screen. Who is still signed in there goes on under the own name. */
+/**
+ * Switches to the network edition and returns its next screen. A user who is still signed in there continues
+ * under their own name.
+ */
 export async function openNetworkEdition(): Promise<string> {
   await setAppMode('network');
   const hasAgreed = (await AGREEMENTS.network.flag.readStrict()) === 'true';
@@ -37,11 +40,12 @@ export async function openNetworkEdition(): Promise<string> {
 }
 
 /**
- * Empties the phone for another number: the records of the offline edition, and who worked with them. Changes that
- * wait for the backend stay. Fails unless all of it succeeded.
+ * Clears the phone for another phone number: the records of the offline edition and its user. Changes still
+ * waiting for the backend stay. Throws unless everything was deleted.
  */
 export async function forgetPhone(): Promise<void> {
-  // Opened from the network edition's sign-in, it would else take the drafts of whoever has just signed out there.
+  // When opened from the network edition's sign-in, this would otherwise delete the drafts of the user who has
+  // just signed out there.
   await setAppMode('offline');
   await wipeLocalData(
     'customers',

@@ -14,7 +14,7 @@ const user = (name: string) => ({ phone: PHONE, username: name, display_name: na
 
 beforeEach(() => store({ app_mode: 'offline' }));
 
-it('signs a phone number in under the name last used, else under the one known for it', async () => {
+it('signs in under the name known for the phone number if the stored one is a placeholder', async () => {
   await createOfflineUser({ id: '1', username: PHONE, display_name: '王磊' });
   store({ offline_username: '离线用户' });
   expect(await signInOffline(PHONE)).toEqual(user('王磊'));
@@ -31,13 +31,13 @@ it('signs a phone number in under the name last used, else under the one known f
 it.each([
   [PHONE, true],
   ['13800000002', false],
-])('keeps a display record of %s only for its own number', async (phone, isKept) => {
+])('keeps the stored user record of %s only if that number signs in', async (phone, isKept) => {
   store({ offline_username: '王磊', currentUser: JSON.stringify({ phone, real_name: '王磊' }) });
   await signInOffline(PHONE);
   expect(storedEntries.has('currentUser')).toBe(isKept);
 });
 
-it('lets nobody in without a name', async () => {
+it('refuses to restore or sign in a user without a name', async () => {
   store({ isLoggedIn: 'true', userPhone: PHONE, offline_username: PHONE });
   expect(await restoreOfflineUser()).toBeNull();
   expect(keys()).toEqual(['app_mode', 'offline_username']);
@@ -45,7 +45,7 @@ it('lets nobody in without a name', async () => {
   expect(keys()).toEqual(['app_mode', 'offline_username']);
 });
 
-it('restores nobody where a part of the sign-in is missing, and changes nothing in the network edition', async () => {
+it('restores no user from an incomplete sign-in or in the network edition', async () => {
   store({ isLoggedIn: 'true', offline_username: '王磊' });
   expect(await restoreOfflineUser()).toBeNull();
   expect(storedEntries.get('isLoggedIn')).toBe('true');
@@ -54,10 +54,10 @@ it('restores nobody where a part of the sign-in is missing, and changes nothing 
   expect(storedEntries.get('userRole')).toBe('admin');
 });
 
-it('enters from the network edition with the stored name alone', async () => {
+it('enters the offline edition with the stored name, and fails without one', async () => {
   store({ userPhone: PHONE, offline_username: ' 王磊 ' });
   expect(await enterOffline()).toEqual(user('王磊'));
-  // A phone without number is nobody's, and not the super-administrator's.
+  // A phone without a number belongs to nobody, not to the super administrator.
   storedEntries.delete('userPhone');
   storedEntries.delete('offline_username');
   await expect(enterOffline()).rejects.toThrow('首次登录必须设置用户名');

@@ -6,7 +6,7 @@ import { getOfflineUsers } from '@/records/older/offlineUsers';
 
 import { isSuperAdmin } from './superAdmin';
 
-/** Who works in the offline edition. There is no password: the phone number and the name recorded for it are the account. */
+/** The user of the offline edition. There are no passwords: phone number and name are the account. */
 export interface AuthUser {
   phone: string;
   /** The same as `display_name`. */
@@ -18,13 +18,13 @@ export interface AuthUser {
 export const FIRST_NAME_MISSING = '首次登录必须设置用户名';
 
 const ADMIN_NAME = '管理员';
-/** Stands where nobody has given a name. */
+/** Used when no name was entered. */
 const NO_NAME = '离线用户';
 
 const isName = (text: string | null | undefined, phone: string): text is string =>
   Boolean(text) && text !== NO_NAME && text !== phone;
 
-/** The name recorded for a phone number; empty when there is none. */
+/** Returns the name stored for a phone number; empty when there is none. */
 async function nameFor(phone: string): Promise<string> {
   const stored = await userName.readStrict();
   if (isName(stored, phone)) return stored;
@@ -34,7 +34,7 @@ async function nameFor(phone: string): Promise<string> {
   return known?.display_name ?? (isSuperAdmin(phone) ? ADMIN_NAME : '');
 }
 
-/** Somebody begins to work here: what rang for an account of the network edition does so no more. */
+/** Makes this the user of the phone, and cancels notifications for an account of the network edition. */
 async function begin(phone: string, name: string): Promise<AuthUser> {
   await clearNotificationsForLogout();
   return store(phone, name);
@@ -48,8 +48,8 @@ async function store(phone: string, name: string): Promise<AuthUser> {
 }
 
 /**
- * The sign-in that the last run of the app left; one without a name is dropped. While the network edition is active,
- * the entries are those of its user and stay as they are.
+ * Restores the user of the last run, and removes a sign-in without a name. While the network edition is active,
+ * the stored entries belong to its user and aren't changed.
  */
 export async function restoreOfflineUser(): Promise<AuthUser | null> {
   if ((await getAppMode()) !== 'offline') return null;
@@ -61,13 +61,13 @@ export async function restoreOfflineUser(): Promise<AuthUser | null> {
   return null;
 }
 
-/** The wipe leaves the last user's records, and screens would take them for those of whoever signs in. */
+/** Removes the previous user's details. A wipe leaves them, and screens would show them for the next user. */
 async function forgetOtherThan(phone: string): Promise<void> {
   const owner = (await currentUser.readStrict())?.phone;
   if (owner && owner !== phone) await removeEntries(currentUser, userInfo);
 }
 
-/** Null when no name is recorded for the phone number. */
+/** Returns null when no name is stored for the phone number. */
 export async function signInOffline(phone: string): Promise<AuthUser | null> {
   const name = await nameFor(phone);
   if (!name) {
@@ -82,7 +82,10 @@ export async function signInOffline(phone: string): Promise<AuthUser | null> {
   return user;
 }
 
-/** For who changes from the network edition and is known on this phone; fails without a name. */
+/**
+ * Signs in a user who switches from the network edition and is known on this phone. Throws when there is no
+ * name.
+ */
 export async function enterOffline(): Promise<AuthUser> {
   const phone = await userPhone.readStrict();
   const stored = (await userName.readStrict()).trim();

@@ -1,9 +1,12 @@
 import { userName, userPhone } from '@/core/session/signedIn';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 
-/** The real name that each phone number was given once in the offline edition; it labels that user's records. */
+/**
+ * The real names of the offline edition's users by phone number, each entered once. They are written to the
+ * users' records.
+ */
 
-/** Stand for no person. */
+/** Names that don't belong to a person. */
 const PLACEHOLDER_NAMES = ['离线用户', '管理员', '超级管理员'];
 
 export const REAL_NAMES_KEY = 'offline_realname_map';
@@ -22,8 +25,8 @@ export async function setRealNameForPhone(phone: string, name: string): Promise<
 }
 
 /**
- * The recorded name, else the name last worked under, which is then recorded for this number. Under another number it is a
- * colleague's, whose session has ended by itself.
+ * Returns the stored name, or else the name last used on this phone, which is then stored for this number. A
+ * name last used with another number is ignored: it belongs to a colleague whose session has expired.
  */
 export async function resolveRealName(phone: string): Promise<string> {
   const recorded = await getRealNameForPhone(phone);

@@ -12,16 +12,16 @@ afterEach(() => {
 it.each([
   ['abc', 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'],
   ['电力', 'ef242752b32ec6e00a359f3ea89021047ec1a01468fc1e754171606d59dc720c'],
-])('digests %s', async (text, digest) => {
+])('computes the SHA-256 digest of %s', async (text, digest) => {
   expect(await sha256Hex(text)).toMatch(digest);
 });
 
-it('makes identifiers of the version 4 form', () => {
+it('creates unique version 4 UUIDs', () => {
   expect(uuid()).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/);
   expect(uuid()).not.toBe(uuid());
 });
 
-it('verifies no password, and takes nobody for the super-administrator, unless the build names one', async () => {
+it('accepts no super-administrator password unless the build configures one', async () => {
   const { generatePasswordHash, isSuperAdmin, setSuperAdminPasswordHash, verifySuperAdminPassword } =
     await import('./superAdmin');
   expect(isSuperAdmin('')).toBe(false);
@@ -30,7 +30,7 @@ it('verifies no password, and takes nobody for the super-administrator, unless t
   expect(await verifySuperAdminPassword('Kunlun2026')).toBe(false);
 });
 
-it('verifies against the stored hash, else that of the build', async () => {
+it('checks the password against the stored hash, or else the one from the build', async () => {
   const salt = 'a-salt-of-twenty-eight-chars';
   vi.stubEnv('EXPO_PUBLIC_SUPER_ADMIN_PASSWORD_SALT', salt);
   vi.stubEnv('EXPO_PUBLIC_SUPER_ADMIN_PASSWORD_HASH', await sha256Hex(`${salt}:Kunlun2026`));

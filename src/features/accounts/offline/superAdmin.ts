@@ -3,17 +3,17 @@ import { keyValue } from '@/platform/keyValue';
 
 import { sha256Hex } from './digest';
 
-/** The offline edition's super-administrator, who exists only where the build names one. */
+/** The super administrator of the offline edition, who only exists when the build contains one. */
 export const SUPER_ADMIN_USERNAME = SUPER_ADMIN.username;
 
-/** The password and all that handles it are offered to a sign-in of its own; there is none. */
+/** The functions for the password are offered to a sign-in of its own; there is none. */
 const HASH_KEY = 'super_admin_password_hash';
 const HASH_LENGTH = 64;
 
-/** An empty phone is nobody's, also where the build names nobody. */
+/** An empty phone number belongs to nobody, even when the build contains no super administrator. */
 export const isSuperAdmin = (phone: string): boolean => phone !== '' && phone === SUPER_ADMIN_USERNAME;
 
-/** The stored hash, else that of the build. */
+/** Returns the stored hash, or that of the build. */
 export async function getSuperAdminPasswordHash(): Promise<string> {
   const stored = await keyValue.get(HASH_KEY).catch(() => null);
   return stored?.length === HASH_LENGTH ? stored : SUPER_ADMIN.passwordHash;

@@ -46,7 +46,7 @@ export function useOfflineEntry() {
     );
   };
 
-  /** Answers why it was not possible, or null. */
+  /** Returns an error message, or null on success. */
   const enter = async (account: string): Promise<string | null> => {
     const { success, error } = await auth.login(account, '');
     if (!success) return error || '请重试';

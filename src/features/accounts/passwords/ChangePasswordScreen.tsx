@@ -21,7 +21,7 @@ import { NewPasswordInput } from './NewPasswordInput';
 import { MIN_PASSWORD_LEN } from './passwordRules';
 
 interface Account {
-  /** The password was made up by an administrator: there is no way past this screen. */
+  /** The password was set by an administrator, and the user must change it before continuing. */
   isForced: boolean;
   phone: string;
 }

@@ -8,13 +8,13 @@ import { checkPasswordLocal, MIN_PASSWORD_LEN } from './passwordRules';
 
 type NewPasswordInputProps = PasswordInputProps & {
   value: string;
-  /** Whose password it becomes: it must not hold the number. */
+  /** Phone number of the account, which the password must not contain. */
   phone: string;
-  /** Says how long the password is, as long as it is too short. */
+  /** Shows the length of the password while it is too short. */
   countsLength?: boolean;
 };
 
-/** A field for a new password that judges it while it is typed. */
+/** A field for a new password, which is checked while typing. */
 export function NewPasswordInput({ value, phone, countsLength, ...props }: NewPasswordInputProps) {
   const { ok, msg } = checkPasswordLocal(value, phone);
   const length = countsLength && value.length < MIN_PASSWORD_LEN ? `（当前 ${value.length} 位）` : '';

@@ -24,7 +24,7 @@ it('names the first mistake without asking the backend', async () => {
   expect(sent()).toBe(0);
 });
 
-it('says why the backend refuses, and changes nothing on the phone', async () => {
+it('shows why a change fails and still requires a new password', async () => {
   await signInOnPhone(company, PHONE);
   await setForceChangePassword(true);
   expect(await changePassword({ ...change, old: 'wrong' })).toEqual({
@@ -38,7 +38,7 @@ it('says why the backend refuses, and changes nothing on the phone', async () =>
   expect(await isForceChangePassword()).toBe(true);
 });
 
-it('lifts the demand for a new password and remembers the new one', async () => {
+it('ends the forced password change and saves the new password', async () => {
   await signInOnPhone(company, PHONE);
   await setForceChangePassword(true);
   expect(await changePassword(change)).toBeNull();

@@ -9,7 +9,6 @@ interface PasswordChange {
   old: string;
   next: string;
   confirm: string;
-  /** Whose password it is. */
   phone: string;
 }
 
@@ -27,7 +26,7 @@ function mistakeIn({ old, next, confirm, phone }: PasswordChange): PasswordRefus
   return next === old ? { title: '新密码不能与原密码相同' } : null;
 }
 
-/** Changes the signed-in user's password; answers why it was not possible, or null. */
+/** Changes the signed-in user's password. Returns an error message, or null on success. */
 export async function changePassword(change: PasswordChange): Promise<PasswordRefusal | null> {
   const mistake = mistakeIn(change);
   if (mistake) return mistake;

@@ -20,11 +20,11 @@ it.each([
   ['Kunlun345678', '137 1234-5678', OWN_PHONE],
   ['Kunlun345678', '45678', ''],
   ['Kunlun345678', undefined, ''],
-])('%s with the phone %s: %s', (password, phone, msg) => {
+])('password %s with phone %s gives "%s"', (password, phone, msg) => {
   expect(checkPasswordLocal(password, phone)).toEqual({ ok: msg === '', msg });
 });
 
-it('refuses every text of the list', () => {
+it('refuses every password that contains a listed weak one', () => {
   expect(WEAK_PASSWORDS).toHaveLength(30);
   for (const weak of WEAK_PASSWORDS) expect(checkPasswordLocal(`Xy9#${weak}zzzz`).msg).toBe(WEAK);
 });

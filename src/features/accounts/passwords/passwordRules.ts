@@ -1,8 +1,10 @@
-/** What a new password must be. The app judges with it while the user types, the backend before it stores anything. */
+/**
+ * Rules for new passwords. The app checks them while the user types, and the backend before storing a password.
+ */
 
 export const MIN_PASSWORD_LEN = 8;
 
-/** Texts that many people choose, and this product's name. */
+/** Common passwords, and the name of this product. */
 export const WEAK_PASSWORDS: readonly string[] = [
   ...['123456', '1234567', '12345678', '123456789', '1234567890', '111111', '000000', '112233'],
   ...['password', 'passw0rd', 'admin', 'admin123', 'administrator', 'root', 'qwerty', 'abc123'],
@@ -10,12 +12,12 @@ export const WEAK_PASSWORDS: readonly string[] = [
   ...['kelvane', 'kelvane123', 'Kelvane', '123123', '5201314', 'woaini'],
 ];
 
-/** Fewer digits than these are no phone number, and would forbid too much. */
+/** Fewer digits aren't a phone number and would exclude too many passwords. */
 const PHONE_TAIL = 6;
 
 export interface PasswordCheckResult {
   ok: boolean;
-  /** The first rule that is broken; empty when none is. */
+  /** Message for the first broken rule; empty when there is none. */
   msg: string;
 }
 

@@ -11,7 +11,7 @@ import {
   setSavePasswordEnabled,
 } from './savedCredential';
 
-it('hands the last password out only after the finger was checked', async () => {
+it('returns the saved password only after a successful biometric check', async () => {
   await saveCredential(' 13900000005 ', ' Dianli2026x ');
   await saveCredential('13900000005', '');
   expect(storedEntries.size).toBe(0);
@@ -26,7 +26,7 @@ it('hands the last password out only after the finger was checked', async () => 
   });
 });
 
-it('keeps nothing while the user does not want it', async () => {
+it('stores no password while the user has switched saving off', async () => {
   await saveCredential('13900000005', 'Dianli2026x');
   await setSavePasswordEnabled(false);
   await saveCredential('13900000005', 'Dianli2026x');

@@ -2,8 +2,9 @@ import { authenticateWithBiometric } from '@/core/lock/appLock';
 import { secureGet, secureRemove, secureSet } from '@/core/storage/secureStore';
 
 /**
- * Phone number and password of the last sign-in to the network edition, kept in the phone's secure store and handed
- * out only after a finger or the screen lock has been checked. One for the whole phone; it outlives a sign-out.
+ * Phone number and password of the last sign-in to the network edition, kept in the phone's secure store. They
+ * are only returned after a fingerprint or screen lock check. There is one entry per phone; signing out doesn't
+ * remove it.
  */
 export interface SavedCredential {
   phone: string;
@@ -15,7 +16,7 @@ export interface SavedCredential {
 const CREDENTIAL_KEY = 'net_saved_credential_v1';
 const SWITCH_KEY = 'net_save_password_enabled';
 
-/** Whether such a store is part of this build at all. */
+/** Whether this build includes a secure store. */
 export const credentialStorageAvailable = (): boolean => true;
 
 /** On unless the user has switched it off. */
@@ -26,7 +27,7 @@ export async function setSavePasswordEnabled(on: boolean): Promise<void> {
   if (!on) await clearSavedCredential();
 }
 
-/** Replaces the one before. A phone whose secure store does not take it keeps nothing. */
+/** Replaces the previous credential. If the secure store fails, nothing is saved. */
 export async function saveCredential(phone: string, password: string): Promise<void> {
   if (!phone || !password || !(await isSavePasswordEnabled())) return;
   const credential: SavedCredential = { phone: phone.trim(), password, savedAt: Date.now() };
@@ -44,7 +45,7 @@ async function read(): Promise<SavedCredential | null> {
 
 export const hasSavedCredential = async (): Promise<boolean> => (await read()) !== null;
 
-/** Null when the check was not passed, and when nothing is saved. */
+/** Returns null when the user wasn't verified or nothing is saved. */
 export const readCredentialUnlocked = async (): Promise<SavedCredential | null> =>
   (await authenticateWithBiometric('验证身份以自动填充密码')) ? read() : null;
 

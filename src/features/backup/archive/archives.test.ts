@@ -38,7 +38,7 @@ beforeEach(() => setAppMode('offline'));
 const firstCustomer = async () => (await readLocalCustomersRaw())[0]!;
 const contents = (uris: readonly unknown[]) => Promise.all(uris.map((uri) => readText(String(uri))));
 
-it('holds each file once, under the name that its records carry', async () => {
+it('a ZIP backup stores each file once, under the name its records refer to', async () => {
   await fillPhone();
   const entries = unzipSync(await readBytes(await exportToZIP()));
   expect(Object.keys(entries)).toEqual([
@@ -63,7 +63,7 @@ it('holds each file once, under the name that its records carry', async () => {
 });
 
 it.each(['overwrite', 'merge', 'append'])(
-  '%s gives another phone all records and files, once',
+  '%s mode restores all records and files on a new phone, without duplicates',
   async (mode) => {
     await fillPhone();
     const archive = await readBytes(await exportToZIP());
@@ -98,7 +98,7 @@ it.each(['overwrite', 'merge', 'append'])(
   },
 );
 
-it('merges no picture in while a list cannot be read', async () => {
+it('a merge restores no pictures while a stored list is unreadable', async () => {
   await fillPhone();
   const uri = await exportToZIP();
   storedEntries.set('customer_bills_c1', '[{');
@@ -106,7 +106,7 @@ it('merges no picture in while a list cannot be read', async () => {
   expect(await listFolder(RESTORED_FOLDER)).toEqual([]);
 });
 
-it('counts the files that it lacks, and gives two files no one name', async () => {
+it('a backup counts missing files and never gives two files the same name', async () => {
   const gone = `${documentFolder}photos/gone.jpg`;
   await saveLocalCustomers([
     { id: '../甲', shop_sign_image: await fileOf('1'), site_photos: ['https://a/b.jpg', gone, gone] },
@@ -120,7 +120,7 @@ it('counts the files that it lacks, and gives two files no one name', async () =
   expect(readSitePhotos(customers[0]?.site_photos)).toEqual(['https://a/b.jpg', gone, gone]);
 });
 
-it('lets no name choose a path or replace a picture, and skips what is damaged or not written', async () => {
+it('keeps restored files in their folder, overwrites none, and skips damaged or unwritable ones', async () => {
   const restore = async (content: string) => {
     const names = ['../../a b.jpg', 'broken.jpg', 'full.jpg'];
     const archive = Buffer.from(
@@ -144,7 +144,7 @@ it('lets no name choose a path or replace a picture, and skips what is damaged o
   expect(await listFolder(RESTORED_FOLDER)).toEqual(['a_b.jpg', 'a_b_2.jpg']);
 });
 
-it('has a picture from its record when the file in the archive is damaged', async () => {
+it('uses the picture embedded in the record when the archived file is damaged', async () => {
   const pictures = ['first', 'second'].map((text) => `data:image/jpeg;base64,${btoa(text)}`);
   const visit = { id: 'v', customer_id: 'c', images: JSON.stringify(pictures) };
   const archive = Buffer.from(
@@ -164,7 +164,7 @@ it('has a picture from its record when the file in the archive is damaged', asyn
   expect(restored!.images).toEqual([`${RESTORED_FOLDER}a.jpg`, pictures[1]]);
 });
 
-it('brings photos to their customers, and fails when they could not be bound', async () => {
+it("a photo archive links photos to their customers, and the import fails if that can't be saved", async () => {
   await fillPhone();
   const archive = await readBytes(await exportPhotosOnly());
   await takeNewPhone();
@@ -192,7 +192,7 @@ it('brings photos to their customers, and fails when they could not be bound', a
   ]);
 });
 
-it('moved by JSON and photo archive, every picture shows once; on its own phone the archive changes nothing', async () => {
+it('a photo archive adds only pictures missing after a JSON restore, and none on its own phone', async () => {
   await fillPhone();
   const lonely = { id: 'p2', photoUri: await fileOf('lonely.jpg'), timestamp: TIME, createdAt: TIME };
   await savePhotoRecords([...(await getPhotoRecords()), lonely as never]);
@@ -218,24 +218,24 @@ it('moved by JSON and photo archive, every picture shows once; on its own phone 
   expect(records.map(({ id }) => id).sort()).toEqual(['p1', 'p2']);
   expect(await contents(records.map(({ photoUri }) => photoUri))).toContain('lonely.jpg');
 
-  // Here its file may have had another name.
+  // On this phone, the photo's file may have had another name.
   await savePhotoRecords([{ ...lonely, photoUri: `${RESTORED_FOLDER}gone.jpg` } as never]);
   await importPhotosOnlyFromZip(await pickedFile(archive));
   const [again] = (await getPhotoRecords()).filter(({ id }) => id === 'p2');
   expect(await contents([again!.photoUri])).toEqual(['lonely.jpg']);
 
-  // Without the records, a photo that nobody has bound comes back as it was.
+  // Without the records, a photo that wasn't linked to a customer is restored without a link.
   await takeNewPhone();
   await importPhotosOnlyFromZip(await pickedFile(archive));
   expect((await getPhotoRecords()).find(({ id }) => id === 'p2')?.boundCustomerId).toBeUndefined();
 });
 
-it('makes no archive without a picture', async () => {
+it('a photo export without pictures fails and leaves no file', async () => {
   await expect(exportPhotosOnly()).rejects.toThrow('没有可导出的照片');
   expect(await listFolder(documentFolder)).toEqual([]);
 });
 
-it('copies no file a second time from a later backup', async () => {
+it('merging a later backup copies only files that were not restored before', async () => {
   await fillPhone();
   const first = await readBytes(await exportToZIP());
   const [bill] = await getCustomerBills('c1');
@@ -255,7 +255,7 @@ it("keeps restored pictures when the old phone's JSON backup is merged afterward
   expect(await contents((await getPhotoRecords()).map(({ photoUri }) => photoUri))).toEqual(['site.jpg']);
 });
 
-it("leaves a visit its restored picture when that picture's photo record is deleted", async () => {
+it("keeps a visit's restored picture when its photo record is deleted", async () => {
   await fillPhone();
   const [full, photos] = [await readBytes(await exportToZIP()), await readBytes(await exportPhotosOnly())];
   await takeNewPhone();
@@ -266,7 +266,7 @@ it("leaves a visit its restored picture when that picture's photo record is dele
 });
 
 it.each(['merge', 'append'])(
-  '%s brings the files that a full disk kept out when it is run again',
+  'repeating an import in %s mode restores the files that a full disk left out',
   async (mode) => {
     await fillPhone();
     const archive = await readBytes(await exportToZIP());

@@ -8,18 +8,18 @@ import { type BackupData, listOf, type Lists, type Member } from '../data/backup
 import { lastPartOf } from '../fileNames';
 import { FILES, nameGiver, PHOTOS } from './names';
 
-/** What ties the records of `data.json` to the archive's entries, and the way from there to this phone's files. */
+/** Links the records in `data.json` to the files in the archive, and back to the files on this phone. */
 
 const SIGN_NAME = '_photo_zip_name';
 
-/** Customers and visits carry the names of their photos beside the addresses. */
+/** Customers and visits contain the archive names of their photos in addition to the addresses. */
 const NAMED_LISTS = {
   customers: { list: 'site_photos', names: '_site_photos_zip_names' },
   visits: { list: 'images', names: '_images_zip_names' },
 } as const;
 type Naming = keyof typeof NAMED_LISTS;
 
-/** Their addresses stand in `fileEntries`. Customers are among them for the bills and contracts of drafts. */
+/** Records whose addresses are in `fileEntries`; customers because of the bills and contracts of drafts. */
 const MAPPED: readonly Member[] = ['customers', 'customerFiles', 'photoRecords', 'fuelRecords'];
 
 function withNames(member: Naming, record: Fields, photoNames: ReadonlyMap<string, string>): Fields {
@@ -34,8 +34,8 @@ function withNames(member: Naming, record: Fields, photoNames: ReadonlyMap<strin
 }
 
 /**
- * A `data:` address is its own content, and needs no entry. A file keeps its name from one backup to the next: by it a
- * restore knows what it has already.
+ * Returns the archive entry of each file address. A `data:` address contains its file and needs none. A file
+ * has the same name in every backup, so that a restore recognises files that it already has.
  */
 function fileEntriesOf(data: Lists, photoNames: ReadonlyMap<string, string>): Map<string, string> {
   const entries = new Map<string, string>();
@@ -50,7 +50,7 @@ function fileEntriesOf(data: Lists, photoNames: ReadonlyMap<string, string>): Ma
   return entries;
 }
 
-/** The data as the archive holds them; the records themselves stay as they are. */
+/** Returns the data for `data.json`, without changing the records themselves. */
 export const linkedToEntries = (data: BackupData, photoNames: ReadonlyMap<string, string>): BackupData => ({
   ...data,
   customers: listOf(data, 'customers').map((customer) => withNames('customers', customer, photoNames)),
@@ -58,7 +58,7 @@ export const linkedToEntries = (data: BackupData, photoNames: ReadonlyMap<string
   fileEntries: Object.fromEntries(fileEntriesOf(data, photoNames)),
 });
 
-/** The addresses of the files of `photos/`, by their whole name there and else by its last part. */
+/** Returns the addresses of the restored photos, by their path in `photos/` and by their file name alone. */
 function photosByName(restored: ReadonlyMap<string, string>): Map<string, string> {
   const photos = [...restored].filter(([entry]) => entry.startsWith(PHOTOS));
   return new Map([
@@ -68,8 +68,8 @@ function photosByName(restored: ReadonlyMap<string, string>): Map<string, string
 }
 
 /**
- * A record of `data.json` without the pictures that its addresses hold, as far as the archive has them in `photos/` too:
- * those of years are more than the memory. `remapPhotoPaths` fills their places by name.
+ * Empties the addresses that contain a picture which the archive also has in `photos/`: the pictures of years
+ * wouldn't fit into memory. `remapPhotoPaths` fills the empty places by name.
  */
 export const withoutPictures =
   (entries: { has(entry: string): boolean }) =>
@@ -94,7 +94,7 @@ function withRestoredPhotos(member: Naming, record: Fields, photos: ReadonlyMap<
   if (photos.has(signName)) own.shop_sign_image = photos.get(signName);
   if (!Array.isArray(given)) return own;
   const entries = readStoredList(own[list]) ?? [];
-  // A place that the list lacks is filled by its name alone.
+  // An empty place is filled with the photo of its name.
   own[list] = JSON.stringify(
     given.map((name, index) => entries[index] || (photos.get(name) ?? entries[index])),
   );
@@ -103,7 +103,7 @@ function withRestoredPhotos(member: Naming, record: Fields, photos: ReadonlyMap<
   );
 }
 
-/** The data with the addresses of the restored files. What was not restored keeps the address that it had. */
+/** Returns the data with the addresses of the restored files. All others keep the address that they had. */
 export function remapPhotoPaths(data: BackupData, restored: ReadonlyMap<string, string>): BackupData {
   const photos = photosByName(restored);
   const entries = new Map(Object.entries(data.fileEntries ?? {}));

@@ -17,7 +17,7 @@ import { entryNamed, filesUnder, jsonOf, restoreFiles } from './unpacking';
 interface ArchiveImport extends ImportStats {
   /** Photos and attachments that were damaged or could not be written. */
   skippedFiles: number;
-  /** Appointments to come that stand in no calendar. */
+  /** Future appointments without a calendar event. */
   notInCalendar: number;
 }
 
@@ -31,7 +31,7 @@ async function dataOf(
   return jsonOf(entry, as);
 }
 
-/** `data.json` as it stands; nothing is written. */
+/** Reads `data.json` without importing anything. */
 export const readExportDataFromZip = (uri: string): Promise<Fields> =>
   readZip(uri, async (entries) => {
     const data = (await dataOf(
@@ -42,7 +42,7 @@ export const readExportDataFromZip = (uri: string): Promise<Fields> =>
     return data;
   });
 
-/** The records, checked before the first file is written, with the addresses that their files have now. */
+/** Checks the records, then restores their files and returns the records with the new addresses. */
 const unpack = (uri: string, mode: string) =>
   readZip(uri, async (entries) => {
     const files = filesUnder(entries, PHOTOS, FILES);
@@ -51,14 +51,14 @@ const unpack = (uri: string, mode: string) =>
     let data = await readData(new Set(files.map(({ name }) => name)));
     if (mode === 'merge') await rehearseMerge(data);
     const { addresses, skipped } = await restoreFiles(files, '[importFromZIP]');
-    // A picture whose file is damaged still stands in its record.
+    // If a file is damaged, its picture may still be in the record.
     if (skipped > 0) data = await readData(addresses);
     const restored = remapPhotoPaths(data, addresses);
     if (mode !== 'overwrite') await relinkMissingFiles(data, restored);
     return { data: restored, skippedFiles: skipped };
   });
 
-/** Any mode but "overwrite" and "merge" only adds. */
+/** Imports a full backup. Any mode other than "overwrite" and "merge" only adds records. */
 export async function importFromZIP(uri: string, mode = 'overwrite'): Promise<ArchiveImport> {
   try {
     const { data, skippedFiles } = await unpack(uri, mode);

@@ -14,14 +14,14 @@ import { type FullBackup, writeFullBackup } from './fullExport';
 import { numberedName } from './names';
 import type { OnProgress } from './packing';
 
-/** A copy of the full backup where a file manager finds it, and where it outlives the app. */
+/** Copies the full backup to where file managers find it and where it stays when the app is removed. */
 
 export interface LocalBackup extends Omit<FullBackup, 'uri'> {
-  /** Of the copy; of the archive itself when none could be made. */
+  /** Address of the copy, or of the archive itself if it couldn't be copied. */
   savedPath: string;
-  /** It lies in the download folder. */
+  /** The copy is in the download folder. */
   external: boolean;
-  /** It does not, and is to be offered on the share sheet. */
+  /** The copy is only among the app's own files, so the user should be offered to share it. */
   fellBackToShare: boolean;
   shareUri?: string;
 }
@@ -38,7 +38,7 @@ export async function requestStoragePermission(): Promise<boolean> {
   }
 }
 
-/** Never the address of an earlier copy: a copying that fails takes its target with it. */
+/** Returns an address without a file, since a copy that fails deletes its target. */
 async function unusedAddress(folder: string, name: string): Promise<string> {
   for (let attempt = 1; ; attempt++) {
     const address = folder + numberedName(name, attempt);
@@ -46,7 +46,7 @@ async function unusedAddress(folder: string, name: string): Promise<string> {
   }
 }
 
-/** The archive goes once its copy is written. Answers the copy's address, null when there is none. */
+/** Copies the archive, then deletes the original. Returns the copy's address, or null if copying fails. */
 async function copyInto(parent: string, uri: string, failure: string): Promise<string | null> {
   const folder = parent + COPY_FOLDER;
   await makeFolder(folder).catch((error: unknown) =>
@@ -63,7 +63,10 @@ async function copyInto(parent: string, uri: string, failure: string): Promise<s
   }
 }
 
-/** Fails only when the archive cannot be made. */
+/**
+ * Makes a full backup and copies it to the download folder, or else among the app's own files. Throws only if
+ * no backup can be made.
+ */
 export async function exportBackupToLocal(
   onProgress?: OnProgress,
   withheld?: readonly Member[],

@@ -4,18 +4,18 @@ import type { PhotoRecord } from '@/records/photos';
 
 import type { PhotoPathItem } from './photoItems';
 
-/** Tells of each file of a photo archive whose it is, who took it, when and where. */
+/** The manifest of a photo archive: for each file, whose it is, and who took it, when and where. */
 
 export const PHOTO_MANIFEST_NAME = 'photos_manifest.json';
 
 export interface PhotoManifestEntry extends Partial<Pick<PhotoPathItem, 'field' | 'visitId' | 'index'>> {
-  /** Inside `photos/`. */
+  /** File name inside `photos/`. */
   zipName: string;
-  /** On the phone that made the archive. */
+  /** Address on the phone that made the archive. */
   originalPath?: string;
   customerId?: string;
   customerName?: string;
-  /** Of the photo record with this picture, as are the rest. */
+  /** Id of the photo record with this picture. The fields below are also taken from that record. */
   photoRecordId?: string;
   timestamp?: string;
   uploaderName?: string;
@@ -64,7 +64,7 @@ export function buildPhotoManifest(
     });
 }
 
-/** Of a manifest, or of a bare list; none of anything else. */
+/** Returns the entries of a manifest or of a plain list; none for any other value. */
 export function manifestEntriesOf(value: unknown): PhotoManifestEntry[] {
   const entries = isRecord(value) ? value.entries : value;
   return Array.isArray(entries) ? (entries.filter(isRecord) as unknown as PhotoManifestEntry[]) : [];
@@ -94,7 +94,10 @@ export interface PhotoOwner {
   name: string;
 }
 
-/** The manifest's name holds, also for a customer that this phone does not know. */
+/**
+ * Returns the customer that a photo belongs to. The name in the manifest takes precedence, and serves for
+ * customers that this phone doesn't know.
+ */
 export function resolvePhotoOwner(
   entry: PhotoManifestEntry | null | undefined,
   nameOf: (customerId: string) => string | undefined,

@@ -1,13 +1,13 @@
-/** Names of entries and of restored files. They come from ids and from strangers' archives. */
+/** Names of archive entries and restored files, made from ids and from archives that can't be trusted. */
 
 export const PHOTOS = 'photos/';
-/** For what is no photo of a customer, a visit or an odometer. */
+/** Folder for everything but photos of customers, visits and odometers. */
 export const FILES = 'files/';
 
-/** File systems take 255 bytes. Of a longer name the end stays, where its number and its ending stand. */
+/** File systems allow names of 255 bytes. Longer ones keep their end, with the number and the extension. */
 const LONGEST = 200;
 
-/** A name that can neither lead into another folder nor hide. */
+/** Returns a name that can neither lead into another folder nor be that of a hidden file. */
 export const safeName = (name: string): string =>
   name
     .slice(-LONGEST)
@@ -18,7 +18,7 @@ export const safeName = (name: string): string =>
 export const numberedName = (name: string, attempt: number): string =>
   attempt === 1 ? name : name.replace(/(\.\w+)?$/, `_${attempt}$1`);
 
-/** Gives each name that it is asked for in a safe form, and none twice. */
+/** Returns a function that makes names safe and unique. */
 export function nameGiver(): (wanted: string) => string {
   const given = new Set<string>();
   const attempts = new Map<string, number>();

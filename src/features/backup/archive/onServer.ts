@@ -4,14 +4,14 @@ import type { PickedFile } from '@/platform/documentPicker/types';
 import { downloadFile, uploadFiles } from '@/platform/transfer';
 import { bearer } from '@/records/files/filePosts';
 
-/** The photos that the backend holds, as an archive. What fails here fails with the text to show. */
+/** Transfers photos from and to the backend. Errors have a message for the user. */
 
 const PHOTOS = '/api/v1/sync/photos';
 
 const isGood = (status: number) => status >= 200 && status < 300;
 const refusal = (status: number, msg?: string) => new Error(msg || `服务器返回 ${status}`);
 
-/** Null when the backend does not tell. */
+/** Returns null if the backend doesn't tell the number. */
 export async function countServerPhotos(): Promise<number | null> {
   try {
     const { code, data } = await readEnvelope<{ localCount?: unknown }>(await apiFetch(`${PHOTOS}/manifest`));
@@ -21,7 +21,7 @@ export async function countServerPhotos(): Promise<number | null> {
   }
 }
 
-/** Straight into the file, which gets its name when it is whole. */
+/** Downloads the archive directly to the file, which gets its name when it is complete. */
 export async function downloadPhotoArchive(uri: string): Promise<void> {
   const path = `${PHOTOS}/export`;
   const download = async () => {
@@ -39,7 +39,7 @@ export async function downloadPhotoArchive(uri: string): Promise<void> {
   if (!isGood(status)) throw refusal(status);
 }
 
-/** Pictures and photo archives. */
+/** Uploads pictures and photo archives. */
 export async function uploadPhotos(
   files: readonly PickedFile[],
 ): Promise<{ uploaded: number; relinked: number }> {

@@ -19,7 +19,7 @@ export const reporting =
   (current: number, stage: string): void =>
     onProgress?.({ current, total: 100, stage });
 
-/** Nothing is downloaded. */
+/** Returns the content of a file or `data:` address. Throws for a web address: nothing is downloaded. */
 export async function contentOf(given: string): Promise<Uint8Array> {
   const address = await withMarkedPictures(given);
   if (isRemoteAddress(address)) throw new Error('not on this phone');
@@ -29,9 +29,9 @@ export async function contentOf(given: string): Promise<Uint8Array> {
   return decodeBase64(text.replace(/\s/g, ''));
 }
 
-/** Puts files into an archive one at a time, each once. One that cannot be read is left out and noted. */
+/** Adds files to an archive one by one, each only once. Unreadable files are left out and noted in `lost`. */
 export class FilePacker {
-  /** The beginnings of their addresses. */
+  /** The beginnings of the lost files' addresses. */
   readonly lost: string[] = [];
   private readonly outcomes = new Map<string, 'stored' | 'lost'>();
 

@@ -8,13 +8,13 @@ import { nameGiver } from './names';
 /** The photos that both archives hold in `photos/`, and their names there. */
 
 export interface PhotoPathItem {
-  /** As the record holds it: a file, a `data:` address or one of the web. */
+  /** Address as in the record: a file, a `data:` address or a web address. */
   path: string;
   customerId?: string | number;
-  /** None for what no field of the manifest stands for. */
+  /** Undefined for photos that the manifest has no field for. */
   field?: 'shop_sign_image' | 'site_photos' | 'visit_image' | 'fuel_photo';
   visitId?: string | number;
-  /** In its list, empty places counted. */
+  /** Position in its list, counting empty places. */
   index?: number;
 }
 
@@ -49,7 +49,10 @@ export const photoItemsOf = (data: Lists): PhotoPathItem[] => [
   ...itemsOf(data, 'fuelRecords', { photo_uri: 'fuel_photo' }),
 ];
 
-/** With the toll receipts and the photo records that no customer, visit or trip shows. */
+/**
+ * Returns the photos of `photoItemsOf`, plus toll receipts and photo records that no customer, visit or trip
+ * shows.
+ */
 export function allPhotoItemsOf(data: Lists): PhotoPathItem[] {
   const items = photoItemsOf(data);
   const known = new Set(items.map(({ path }) => path));
@@ -64,7 +67,7 @@ export function allPhotoItemsOf(data: Lists): PhotoPathItem[] {
   return [...items, ...further.filter(({ path }) => path && !known.has(path) && known.add(path))];
 }
 
-/** The records that have such photos, and further ones. */
+/** Reads the records that contain photos, and those of the `further` stores. */
 export const readPhotoOwners = (
   further: readonly Member[] = [],
   { isMarked = false } = {},
@@ -96,7 +99,7 @@ export function buildZipPhotoFileName(item: PhotoPathItem, number: number): stri
   }
 }
 
-/** The name of each distinct path: its first item gives it. */
+/** Returns a name for each distinct path, made from its first item. */
 export function buildPhotoPathMapping(items: readonly PhotoPathItem[]): Map<string, string> {
   const names = new Map<string, string>();
   const give = nameGiver();

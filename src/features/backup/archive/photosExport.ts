@@ -23,7 +23,7 @@ export function customerNames(customers: readonly Fields[]): (id: string) => str
     firstFilled(byId.get(id) ?? {}, 'shop_sign_name', 'company_name', 'name', 'contact_name') as string;
 }
 
-/** Of two with one picture the first. */
+/** Returns the photo records by picture address. Of several with the same picture, the first one counts. */
 const recordsByPicture = (records: readonly Fields[]) =>
   new Map(
     records
@@ -33,7 +33,10 @@ const recordsByPicture = (records: readonly Fields[]) =>
 
 const NAME = '客户照片备份_';
 
-/** Those of earlier days have been handed on. Here nobody can reach them, and they are as large as all photos together. */
+/**
+ * Deletes earlier archives: they have been shared, the user can't reach them here, and each is as large as all
+ * photos together.
+ */
 async function removeEarlier(): Promise<void> {
   for (const name of await listFolder(documentFolder))
     if (name.startsWith(NAME)) await removeFile(documentFolder + name).catch(() => undefined);
@@ -84,7 +87,7 @@ async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string
 export const exportPhotosOnly = async (onProgress?: OnProgress): Promise<string> =>
   (await writePhotoArchive(onProgress)).uri;
 
-/** Answers what the archive lacks. */
+/** Exports and shares the photos. Returns what the archive lacks. */
 export const exportPhotosOnlyAndShare = (onProgress?: OnProgress): Promise<Gaps> =>
   logging('Export photos only failed:', async () => {
     const { uri, gaps } = await writePhotoArchive(onProgress);

@@ -35,15 +35,15 @@ import { customerNames } from './photosExport';
 import { entryNamed, filesUnder, hasSameBytes, isContent, jsonOf, restoreFiles } from './unpacking';
 
 export interface PhotoImportResult {
-  /** Files. */
+  /** Number of restored files. */
   restored: number;
   /** Entries of the manifest that were bound to a customer. */
   linked: number;
-  /** Files that no entry lists, and entries without an owner. */
+  /** Number of files without a manifest entry, and of entries without an owner. */
   unbound: number;
-  /** Damaged, or not written. */
+  /** Number of files that were damaged or couldn't be written. */
   skippedFiles: number;
-  /** The first few that photos were bound to. */
+  /** The first few customers that photos were linked to. */
   customerNames: string[];
   hasManifest: boolean;
 }
@@ -55,9 +55,9 @@ const TAG = '[importPhotosOnlyFromZip]';
 interface Link {
   uri: string;
   entry: PhotoManifestEntry;
-  /** None of a photo record that nobody has bound. */
+  /** Null for a photo record that isn't linked to a customer. */
   owner: PhotoOwner | null;
-  /** How many files were restored up to it. */
+  /** Number of files restored up to this one. */
   count: number;
 }
 
@@ -66,7 +66,7 @@ const noneWithNote = (error: unknown) => {
   return [];
 };
 
-/** A manifest may come from anywhere. */
+/** Creates a photo record from a manifest entry, whose values can't be trusted. */
 function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
   const now = new Date().toISOString();
   return {
@@ -82,7 +82,7 @@ function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
   };
 }
 
-/** Records that are there stay as they are, those that an earlier run has made of the same files too. */
+/** Adds photo records, unless they exist or an earlier import has made one of the same file. */
 async function addPhotoRecords(links: readonly Link[]): Promise<void> {
   const present = await withTimeout(readPhotoRecordsOnPhone(), LIST_MS, '拍照记录读取超时');
   const made = new Set(present.map(({ photoUri, boundCustomerId }) => `${photoUri} ${boundCustomerId}`));
@@ -121,7 +121,7 @@ async function addSitePhotos(links: readonly Link[]): Promise<void> {
   );
 }
 
-/** The addresses that the offline edition's records have. */
+/** Returns the picture addresses in the records of the offline edition. */
 async function namedPictures(): Promise<ReadonlySet<string>> {
   if ((await getAppModeOr('network')) !== 'offline') return new Set();
   return new Set(
@@ -129,7 +129,10 @@ async function namedPictures(): Promise<ReadonlySet<string>> {
   );
 }
 
-/** Visits may hold their pictures themselves, together more than the memory: they are compared one by one. */
+/**
+ * Returns a function that tells whether a visit already contains a picture. The pictures are compared one by
+ * one, since together they may not fit into memory.
+ */
 async function lookingIntoVisits() {
   const visits = new Map(
     (await readMarkedVisitsOnPhone()).map(({ id, images }) => [id, readSitePhotos(images)]),
@@ -144,7 +147,7 @@ async function lookingIntoVisits() {
 
 const IN_RECORD = 'data:';
 
-/** The manifest has the pictures themselves as addresses; the archive has them as files too. */
+/** Shortens the addresses that contain a picture, since the archive also has it as a file. */
 const withoutPicture = (entry: unknown) =>
   isRecord(entry) && isDataUri(plainText(entry.originalPath)) ? { ...entry, originalPath: IN_RECORD } : entry;
 
@@ -159,7 +162,7 @@ async function unpack(entries: readonly ZipEntry[]) {
   const isInside = listed.some(isInVisit) ? await lookingIntoVisits() : async () => false;
   const find = async (entry: ZipEntry) => {
     const owners = listedOf(entry.name);
-    // Whoever else shows it needs a file.
+    // Any other record that shows the picture needs it as a file.
     const isForVisits = owners.length > 0 && owners.every(isInVisit);
     if (isForVisits && (await isInside(entry, owners))) return IN_RECORD;
     for (const { originalPath: path = '' } of owners) {
@@ -176,8 +179,8 @@ async function unpack(entries: readonly ZipEntry[]) {
 }
 
 /**
- * The addresses that name no file of this phone, with those that their files have now. A photo record may have another one
- * here than on the phone that made the archive.
+ * Maps addresses whose file is missing on this phone to those of the restored files. A photo record may have
+ * another address here than on the phone that made the archive.
  */
 async function movesOf({ addresses, listedOf }: Awaited<ReturnType<typeof unpack>>) {
   const records = new Map((await readPhotoRecordsOnPhone()).map(({ id, photoUri }) => [id, photoUri]));
@@ -192,8 +195,9 @@ async function movesOf({ addresses, listedOf }: Awaited<ReturnType<typeof unpack
 }
 
 /**
- * Restores the files that are not here, for the records that name them too, brings photo records back, makes new ones
- * of photos whose owner is named, and offline adds site photos to their customers. Fails when these could not be stored.
+ * Restores photos that are missing on this phone, corrects their addresses in existing records, and restores
+ * their photo records. Creates records for other photos whose owner is known and, offline, adds site photos to
+ * their customers. Throws if records can't be stored.
  */
 export async function importPhotosOnlyFromZip(archive: string): Promise<PhotoImportResult> {
   const unpacked = await readZip(archive, unpack);

@@ -42,7 +42,7 @@ export const hasSameBytes = (uri: string, entry: ZipEntry): Promise<boolean> =>
 export const isContent = (bytes: Uint8Array, entry: ZipEntry): Promise<boolean> =>
   compare(entry, { size: bytes.length, read: async (at, length) => bytes.subarray(at, at + length) });
 
-/** No picture is ever replaced: one with this name and these bytes is that file, and else it gets a free name. */
+/** Never replaces a file: an identical one of the same name is reused, otherwise an unused name is taken. */
 async function restoreFile(entry: ZipEntry, present: Set<string>): Promise<string> {
   const wanted = safeName(lastPartOf(entry.name));
   for (let attempt = 1; ; attempt++) {
@@ -58,15 +58,15 @@ async function restoreFile(entry: ZipEntry, present: Set<string>): Promise<strin
 }
 
 interface RestoredFiles {
-  /** Their addresses on this phone, by the names that the archive has for them, in its order. */
+  /** Addresses on this phone by the name in the archive, in the order of the archive. */
   addresses: Map<string, string>;
-  /** Damaged, or not written. */
+  /** Files that were damaged or couldn't be written. */
   skipped: number;
 }
 
 /**
- * Fails only when their folder cannot be made. `tag` names the caller on the console, and `find` answers the address of
- * a file that is here already.
+ * Restores files to this phone. `find` returns the address of a file that is already there, `tag` names the
+ * caller in the log. Throws only if the folder can't be created.
  */
 export const restoreFiles = (
   entries: readonly ZipEntry[],

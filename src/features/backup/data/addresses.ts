@@ -4,11 +4,11 @@ import { readStoredList } from '@/records/base/sitePhotos';
 
 import type { Member } from './backupData';
 
-/** Where records name files: the one walk for collecting, rewriting and dropping addresses. */
+/** Where records contain file addresses. `turnAddresses` is used to collect, replace and remove them. */
 
 interface Places {
   single?: readonly string[];
-  /** A list, or the JSON text of one, of addresses or of objects that have one. */
+  /** Fields with a list, or its JSON text, of addresses or of objects that contain one. */
   lists?: readonly string[];
 }
 
@@ -28,15 +28,15 @@ export const PLACES: Partial<Record<Member, Places>> = {
   customerFiles: { lists: ['files'] },
 };
 
-/** Of an object in a list: a site photo, or a bill or contract in either spelling. */
+/** Address fields of the objects in a list: site photos, and bills and contracts in either spelling. */
 const IN_ENTRIES = ['uri', 'file_uri', 'fileUri'];
 
-/** Answers the address that is to stand there, null for none. `index` counts all places of a list, empty ones too. */
+/** Returns the new address, or null to remove it. `index` counts all places of a list, including empty ones. */
 type Turn = (address: string, field: string, index?: number) => string | null;
 
 const isAddress = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
-/** Of an entry of a list, or of a field; null for none. */
+/** Returns the address in a list entry or field; null if there is none. */
 export function addressIn(entry: unknown): string | null {
   if (isAddress(entry)) return entry;
   return isRecord(entry) ? (IN_ENTRIES.map((field) => entry[field]).find(isAddress) ?? null) : null;
@@ -57,7 +57,7 @@ function turnEntry(entry: unknown, turn: (address: string) => string | null): un
   return turned;
 }
 
-/** The very same record when no address changes. A list keeps its form, text or list. */
+/** Replaces addresses; returns the same object if none changes. A list stored as text remains text. */
 export function turnAddresses(member: Member, record: Fields, turn: Turn): Fields {
   const { single = [], lists = [] } = PLACES[member] ?? {};
   let turned = record;

@@ -1,6 +1,6 @@
 import type { Fields } from '@/records/base/fields';
 
-/** The forms in which the records leave the phone. */
+/** The data formats of backups and exports. */
 
 /** The lists of a snapshot, in the order of its file. */
 export const SNAPSHOT_MEMBERS = [
@@ -19,7 +19,7 @@ export const SNAPSHOT_MEMBERS = [
   'messages',
 ] as const;
 
-/** Those of an export, in the order of its file; in an archive `drivingRecords` follows. */
+/** The lists of an export, in the order of its file. In an archive, `drivingRecords` follows. */
 export const EXPORT_MEMBERS = [
   'customers',
   'visits',
@@ -33,7 +33,7 @@ export const EXPORT_MEMBERS = [
   'messages',
 ] as const;
 
-/** In every backup, last, and only when they are not empty; so is `customerFiles` in an archive. */
+/** Lists at the end of every backup, left out when empty. So is `customerFiles` in an archive. */
 export const LAST_MEMBERS = ['leadFollowups', 'appointments', 'listedLines'] as const;
 
 export type Member = (typeof SNAPSHOT_MEMBERS)[number] | (typeof LAST_MEMBERS)[number] | 'customerFiles';
@@ -44,12 +44,9 @@ export type Lists = { [Name in Member]?: readonly Fields[] | null };
 export interface BackupData extends Lists {
   /** The entries of an archive, by the file addresses of bills, contracts, photo records and trips. */
   fileEntries?: Readonly<Record<string, string>> | null;
-  /**
-   * Of the customers with a follow-up to come: whether that stood in the phone's calendar. Backups of earlier versions say
-   * nothing of it.
-   */
+  /** Whether the next follow-up was in the phone's calendar, by customer id. Missing in older backups. */
   inCalendar?: Readonly<Record<string, boolean>> | null;
-  /** Stores that could not be read: their lists are empty and say nothing. */
+  /** Stores that couldn't be read. Their lists are empty, but there may have been records. */
   unread?: readonly Member[] | null;
   /** Stores of which the backend gave only the newest records. */
   cut?: readonly Member[] | null;
@@ -68,7 +65,7 @@ export interface ExportData extends BackupData {
   exportDate: string;
 }
 
-/** Only its presence is ever tested. */
+/** Imports only check that there is a version. */
 export const FORMAT_VERSION = '1.0.0';
 
 export const listOf = (data: Lists, member: Member): readonly Fields[] => data[member] ?? [];

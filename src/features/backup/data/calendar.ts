@@ -14,7 +14,7 @@ import {
   silenceFollowUp,
 } from '@/records/reminders';
 
-/** The phone's calendar follows what an import makes of the appointments that stand in it. */
+/** Updates the phone's calendar when an import changes or removes appointments that are in it. */
 
 export const followUpOf = (customer: Fields) =>
   `${trimmedText(customer.follow_up_date)} ${trimmedText(customer.follow_up_time)}`;
@@ -43,7 +43,7 @@ async function moveFollowUp(customer: Fields, eventId: string): Promise<void> {
   if (!isMoved) await silenceFollowUp(String(customer.id), eventId);
 }
 
-/** Called before the import; the answer is called after it. Neither fails. */
+/** Called before an import. The returned function updates the calendar after it. Neither throws. */
 export async function watchEvents(isNetwork: boolean): Promise<() => Promise<void>> {
   const events = await getOfflineCalendarSyncMap();
   const customers = (await readLocalCustomersRaw().catch(() => []))
@@ -56,7 +56,7 @@ export async function watchEvents(isNetwork: boolean): Promise<() => Promise<voi
   const reminders = own.filter(({ calendar_event_id }) => calendar_event_id);
 
   return async () => {
-    // Of a list that cannot be read nothing is known to be gone.
+    // If the list can't be read, no customer counts as deleted.
     const list = customers.length > 0 ? await readLocalCustomersRaw().catch(() => null) : null;
     const present = new Map(list?.map((one) => [String(one.id), one]));
     for (const { customer, eventId } of list ? customers : []) {

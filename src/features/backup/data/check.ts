@@ -5,7 +5,7 @@ import { LIST_KINDS } from '@/records/files/fileLists';
 import type { BackupData, ExportData, Member } from './backupData';
 import { MEMBERS, STORES } from './stores';
 
-/** Whether what a file holds can be imported to its end: asked before the first record or picture is written. */
+/** Checks whether a file can be imported completely, before the first record or picture is written. */
 
 export const INVALID_DATA = '备份文件已损坏，或不是本应用导出的备份';
 
@@ -23,7 +23,7 @@ const FURTHER: Partial<Record<Member, (record: Fields) => boolean>> = {
     files.every(isRecord),
 };
 
-/** Whether the store's save takes a record. */
+/** Returns a test for records that the store can save. */
 function takenBy(member: Member): (record: unknown) => boolean {
   const { columns } = STORES[member];
   const plain = columns === undefined ? [] : `id ${columns}`.trim().split(/\s+/);
@@ -53,7 +53,7 @@ const TELLING: readonly Member[] = [
   'drivingRecords',
 ];
 
-/** The data screen's JSON file, or an export. */
+/** Whether the value is a JSON backup of the data screen, or an export. */
 export const isBackup = (value: unknown): value is BackupData =>
   isImportable(value) && TELLING.some((member) => value[member]);
 

@@ -19,16 +19,19 @@ import { recordsIn, STORES } from './stores';
 const ESSENTIAL: readonly Member[] = ['customers', 'visits'];
 
 interface Reading {
-  /** These stay out, as stores that were not read. */
+  /** Stores to leave out. They are listed in `unread`. */
   withheld?: readonly Member[];
-  /** Whether a slow store is given up. */
+  /** Whether to give up on stores that take too long. */
   isLimited?: boolean;
-  /** For a file that is written with `withMarkedPictures`: all pictures of visits are more than the memory. */
+  /**
+   * Whether to read marks in place of the visits' pictures, which don't all fit into memory.
+   * `withMarkedPictures` replaces them when the file is written.
+   */
   isMarked?: boolean;
   onUnread(member: Member, error: unknown): void;
 }
 
-/** One store after the other. Each that fails, but for the essential ones, is empty and named in `unread`. */
+/** A store that can't be read is empty and listed in `unread`. Throws only if it is an essential one. */
 export async function readLists(
   members: readonly Member[],
   { withheld, isLimited, isMarked, onUnread }: Reading,
@@ -44,7 +47,7 @@ export async function readLists(
       continue;
     }
     try {
-      // Its file has just failed, and would keep the backup waiting.
+      // It shares a file with the driving records, which have just failed, and would delay the backup again.
       if (member === 'deletedDrivingRecords' && unread.includes('drivingRecords')) throw new Error('Skipped');
       const reading = isMarked && readMarked ? readMarked() : read(lists, () => cut.push(member));
       lists[member] = recordsIn(
@@ -61,7 +64,7 @@ export async function readLists(
 
 const AT_THE_END = [...LAST_MEMBERS, 'customerFiles', 'fileEntries', 'inCalendar', 'unread', 'cut'] as const;
 
-/** What stands last in a file, each only when it holds something. */
+/** Returns the last part of a file, without empty members. */
 const lastMembers = (data: BackupData): BackupData =>
   Object.fromEntries(
     AT_THE_END.filter((name) => Object.keys(data[name] ?? {}).length > 0).map((name) => [name, data[name]]),
@@ -70,7 +73,7 @@ const lastMembers = (data: BackupData): BackupData =>
 const listsOf = (data: Lists, members: readonly Member[]): Record<string, readonly Fields[]> =>
   Object.fromEntries(members.map((member) => [member, data[member] ?? []]));
 
-/** Everything that the stores of the edition hold. Fails only for the customers and the visits. */
+/** Reads all stores of the edition. Throws only if customers or visits can't be read. */
 export async function getAllLocalData(
   withheld?: readonly Member[],
   { isMarked = false } = {},

@@ -4,7 +4,7 @@ import { parseCsv } from '@/core/exchange/spreadsheet/csv';
 
 import { exportCustomersToCSV, exportOutcallCustomersToCSV } from './csvExport';
 
-it("quotes every cell of a customer, and leaves out the other mode's prices", () => {
+it('quotes every customer cell, and omits the prices of the other pricing mode', () => {
   const prices = { contract_price: 0.4, peak_price: 0.6, flat_price: 0 };
   const text = exportCustomersToCSV([
     { id: 'a', shop_sign_name: '"金"店', pricing_mode: 'tou', ...prices },
@@ -23,7 +23,7 @@ it("quotes every cell of a customer, and leaves out the other mode's prices", ()
   ]);
 });
 
-it('quotes cells of a lead only where it must', () => {
+it('quotes lead cells only where needed', () => {
   const lead = {
     id: 0,
     customer_name: '甲,乙',

@@ -17,8 +17,8 @@ import { isThere } from './pictures';
 /** Unfinished customers stay on the phone, also when a backup's customers go to the backend. */
 
 /**
- * In a backup of any version and phone. Finished ones of the offline edition keep the id of their draft, and the backend
- * has some that earlier imports gave it as drafts.
+ * Whether a customer in a backup is a draft. The id alone doesn't tell, since finished customers can keep that
+ * of their draft; nor does the status, since earlier imports have sent drafts to the backend.
  */
 function isUnfinished(row: Fields): boolean {
   if (isPendingId(String(row.id))) return false;
@@ -26,7 +26,10 @@ function isUnfinished(row: Fields): boolean {
   return Boolean(row.draft_of) || (isMarked && (Boolean(row.lastSavedAt) || !('ownerUserId' in row)));
 }
 
-/** What the backend is to get, and the drafts. A new customer that still waits on this phone is sent from its queue. */
+/**
+ * Separates customers for the backend from drafts. New customers that still wait on this phone are left out,
+ * since they are uploaded anyway.
+ */
 export async function divideCustomers(
   rows: readonly unknown[],
 ): Promise<{ customers: unknown[]; drafts: Fields[] }> {
@@ -37,7 +40,10 @@ export async function divideCustomers(
   return { customers: rows.filter(isSent), drafts };
 }
 
-/** Earlier versions gave the draft of a customer that customer's id. One that no backend knows begins anew. */
+/**
+ * Converts a draft from a backup for this phone. In earlier versions it had the id of its customer. If no
+ * backend knows that customer, the draft becomes that of a new one.
+ */
 function asDraftHere(row: Fields): Fields & { id: string; draft_of?: string } {
   const id = String(row.id);
   const isOwnId = isLocalOnlyId(id);
@@ -52,8 +58,8 @@ function asDraftHere(row: Fields): Fields & { id: string; draft_of?: string } {
 }
 
 /**
- * The pictures of the archive are not restored here. A file that is missing could never be sent, and would hold up all
- * later ones of its customer.
+ * Removes missing files from a draft, since the pictures of the archive aren't restored here. They could never
+ * be uploaded, and would block all later uploads of the customer.
  */
 async function withoutLostFiles(draft: Fields): Promise<Fields> {
   const left: Record<string, unknown> = { ...draft };
@@ -65,7 +71,7 @@ async function withoutLostFiles(draft: Fields): Promise<Fields> {
   return left;
 }
 
-/** Adds those of another phone, or that are gone from this one; what it has, or has sent since, stays as it is. */
+/** Adds drafts that this phone doesn't have. Those that it has, or has uploaded since, stay as they are. */
 export async function keepDrafts(drafts: readonly Fields[]): Promise<void> {
   if (drafts.length === 0) return;
   await recordIdsRead();

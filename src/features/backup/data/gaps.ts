@@ -9,7 +9,7 @@ import { MEMBERS, recordsIn, STORES } from './stores';
 export interface Gaps {
   unread: readonly Member[];
   cut: readonly Member[];
-  /** Photos and attachments that are gone, or lie on the web. */
+  /** Photos and attachments that are missing or only on the web. */
   lostFiles: number;
   /** Records with values that this phone's key did not open. */
   sealedRecords: number;
@@ -25,7 +25,7 @@ export const gapsOf = (data: BackupData, lostFiles = 0, withheld: readonly Membe
   ).length,
 });
 
-/** For the end of a message: a line for each kind of gap, or the empty text. */
+/** Returns a text to append to a message, with a line for each kind of gap; empty if there is none. */
 export function gapsText({ unread, cut, lostFiles, sealedRecords }: Gaps): string {
   const lines = [
     unread.length > 0 && `未能备份：${unread.map((member) => STORES[member].label).join('、')}`,
@@ -36,7 +36,7 @@ export function gapsText({ unread, cut, lostFiles, sealedRecords }: Gaps): strin
   return lines.length > 0 ? `\n\n${lines.join('\n')}` : '';
 }
 
-/** The same for a JSON backup, which at most names the files of the phone. */
+/** Returns the text about the photos and attachments that a JSON backup doesn't contain. */
 export async function filesApartText(data: BackupData): Promise<string> {
   const attachments = await STORES.customerFiles.read(data).catch(() => []);
   const whole: BackupData = { ...data, customerFiles: recordsIn(attachments) };
@@ -48,7 +48,7 @@ export async function filesApartText(data: BackupData): Promise<string> {
   return files.size > 0 ? `\n\n${files.size} 个照片或附件不在此文件中，请另用「导出ZIP（含照片）」备份` : '';
 }
 
-/** The same for a restore. */
+/** Returns the text about files that a restore has skipped. */
 export const skippedFilesText = (count: number): string =>
   count > 0 ? `\n\n${count} 个照片或附件未能还原` : '';
 

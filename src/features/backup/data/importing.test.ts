@@ -55,14 +55,14 @@ it.each([
   [{ updated_at: TIME }, { updated_at: '2026-03-01 08:00:01' }, 1],
   [{ updated_at: TIME }, { updated_at: '2026-03-01T07:59:59' }, 0],
   [{}, { updatedAt: LATER }, 0],
-])('merges %o with %o: %i updated', async (local, incoming, updated) => {
+])('merging a customer with %o and an imported one with %o updates %i', async (local, incoming, updated) => {
   await importAllLocalData({ customers: [{ id: 'a', name: '旧', ...local }] });
   const stats = await mergeLocalData({ customers: [{ id: 'a', name: '新', ...incoming }, { id: 'b' }] });
   expect(stats).toEqual({ added: 1, updated, unchanged: 1 - updated, total: 2 });
   expect(await readLocalCustomersRaw()).toMatchObject([{ name: updated ? '新' : '旧' }, { id: 'b' }]);
 });
 
-it('nothing out of a backup waits for the backend here', async () => {
+it('merging a backup drops the pending-upload mark of its records', async () => {
   const waiting = { _pendingSync: true, created_at: TIME };
   await mergeLocalData({
     customers: [{ id: 'a', name: '甲', ...waiting }],
@@ -72,7 +72,7 @@ it('nothing out of a backup waits for the backend here', async () => {
   expect([...storedEntries.values()].join()).not.toContain('_pendingSync');
 });
 
-it('lets what was edited on either phone win', async () => {
+it('a merge keeps the edits made on either phone', async () => {
   await fillPhone();
   const made = await getAllLocalData();
   const common = {
@@ -107,22 +107,25 @@ it('lets what was edited on either phone win', async () => {
   }
 });
 
-it.each(MODES)('after %o a list that comes again doubles nobody who was corrected', async (importing) => {
-  const row = { shop_sign_name: '天山超市', phone: '13800000001', address: '喀什市人民西路9号' };
-  await importAllLocalData({ customers: [{ id: 'c', ...row }] });
-  await rememberLines([row], 'list');
-  await updateLocalCustomer('c', { address: '喀什市文化路103号' });
-  const backup = structuredClone(await getAllLocalData());
-  await takeNewPhone();
-  await importing(backup);
-  await importing(backup);
-  const lines = await readListedLines();
-  expect(lines).toHaveLength(1);
-  const { added } = compareWithKnown([{ row }], await readLocalCustomersRaw(), 'list', lines);
-  expect(added).toEqual([]);
-});
+it.each(MODES)(
+  "after %o, re-importing a customer list doesn't duplicate a corrected customer",
+  async (importing) => {
+    const row = { shop_sign_name: '天山超市', phone: '13800000001', address: '喀什市人民西路9号' };
+    await importAllLocalData({ customers: [{ id: 'c', ...row }] });
+    await rememberLines([row], 'list');
+    await updateLocalCustomer('c', { address: '喀什市文化路103号' });
+    const backup = structuredClone(await getAllLocalData());
+    await takeNewPhone();
+    await importing(backup);
+    await importing(backup);
+    const lines = await readListedLines();
+    expect(lines).toHaveLength(1);
+    const { added } = compareWithKnown([{ row }], await readLocalCustomersRaw(), 'list', lines);
+    expect(added).toEqual([]);
+  },
+);
 
-it('a draft that was finished on the other phone is a customer here, too', async () => {
+it('a merge completes a draft that was completed on the other phone', async () => {
   await importAllLocalData({ customers: [] });
   await saveDraftCustomer({ shop_sign_name: '天山酒店' });
   const [draft] = await readLocalCustomersRaw();
@@ -133,7 +136,7 @@ it('a draft that was finished on the other phone is a customer here, too', async
   expect(await readLocalCustomersRaw()).toMatchObject([{ isDraft: false, status: '有意向' }]);
 });
 
-it('a draft that was continued on the other phone is continued here, but stays finished', async () => {
+it('a merge takes over later draft edits, but keeps a completed customer completed', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   await importAllLocalData({ customers: [] });
@@ -156,7 +159,7 @@ it('a draft that was continued on the other phone is continued here, but stays f
   }
 });
 
-it('brings together what two phones have changed of one record', async () => {
+it('merges different changes that two phones made to the same record', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   await fillPhone();
@@ -214,7 +217,7 @@ it('brings together what two phones have changed of one record', async () => {
   expect((await readLocalCustomersRaw())[0]).toMatchObject({ site_photos: [] });
 });
 
-it("an older backup undoes no photo's binding and no read mark, and fills what is missing", async () => {
+it('a merge never removes photo links or read marks, but adds missing ones', async () => {
   const photo = { id: 'p', photoUri: await fileOf('p.jpg'), timestamp: TIME };
   const message = { id: 'm', type: 'system', title: '', content: '', created_at: TIME };
   const older = { photoRecords: [photo, { ...photo, id: 'q' }], messages: [{ ...message, is_read: false }] };
@@ -235,13 +238,13 @@ it("an older backup undoes no photo's binding and no read mark, and fills what i
 });
 
 it.each(['offline', 'network'] as const)(
-  'a photo that was taken offline stays there, restored in the %s edition from an older backup',
+  'a photo taken in the offline edition shows only there, even if restored in the %s edition',
   async (edition) => {
     const userId = '13900000005';
     storedEntries.set('userPhone', userId);
     const photo = { id: 'p', photoUri: await fileOf('p.jpg'), timestamp: TIME, userId, edition: 'offline' };
     await setAppMode(edition);
-    // The second time over the first.
+    // The second import overwrites the first.
     for (let time = 0; time < 2; time++) await importAllLocalData({ photoRecords: [photo] });
     const shown = async (mode: typeof edition) => {
       await setAppMode(mode);
@@ -251,7 +254,7 @@ it.each(['offline', 'network'] as const)(
   },
 );
 
-it("another phone's newer records leave the pictures that are here, each once", async () => {
+it('merging newer records from another phone keeps the local pictures, without duplicates', async () => {
   await fillPhone();
   const there = (name: string) => `${documentFolder}photos/there_${name}.jpg`;
   const before = await getAllLocalData();
@@ -287,7 +290,7 @@ it("another phone's newer records leave the pictures that are here, each once", 
     { note: '新', photo_uri: trip.photo_uri, toll_photos: trip.toll_photos },
   ]);
 
-  // In the place of all records it leaves no more than those that it names too.
+  // If all records are overwritten, only the pictures that the import refers to are kept.
   await importAllLocalData({
     fuelRecords: [{ ...trip, photo_uri: there('odometer'), toll_photos: [] }],
   });
@@ -296,18 +299,21 @@ it("another phone's newer records leave the pictures that are here, each once", 
   ]);
 });
 
-it.each(MODES)('%o brings the place of a visit to a new phone, its address sealed again', async (restore) => {
-  await fillPhone();
-  const place = { latitude: 39.5, longitude: 76, address: '解放北路 1 号' };
-  const id = await addLocalVisit('c1', place);
-  const backup = await getAllLocalData();
-  await takeNewPhone();
-  await restore(backup);
-  expect((await getLocalVisits('c1')).find((visit) => visit.id === id)).toMatchObject(place);
-  expect(storedEntries.get('local_visits_c1')).not.toContain(place.address);
-});
+it.each(MODES)(
+  '%o restores the place of a visit on a new phone and encrypts its address',
+  async (restore) => {
+    await fillPhone();
+    const place = { latitude: 39.5, longitude: 76, address: '解放北路 1 号' };
+    const id = await addLocalVisit('c1', place);
+    const backup = await getAllLocalData();
+    await takeNewPhone();
+    await restore(backup);
+    expect((await getLocalVisits('c1')).find((visit) => visit.id === id)).toMatchObject(place);
+    expect(storedEntries.get('local_visits_c1')).not.toContain(place.address);
+  },
+);
 
-it('a file that is found again leaves the pictures beside it, which the visit holds itself', async () => {
+it('relinking a found photo keeps the pictures embedded in the visit', async () => {
   await fillPhone();
   const [inside, gone, found] = [
     'data:image/jpeg;base64,AAAA',
@@ -321,7 +327,7 @@ it('a file that is found again leaves the pictures beside it, which the visit ho
   expect((await getLocalVisits('c1')).at(-1)!.images).toEqual([inside, found]);
 });
 
-it("puts visits into their customers' lists, where they keep their position and can be edited", async () => {
+it('imported visits appear under their customers, keep their position and can be edited', async () => {
   await fillPhone();
   const moved = { id: 'v1', customer_id: 'c2', content: '改', updated_at: LATER };
   await mergeLocalData({ visits: [moved, { id: 7, customer_id: 'c1', content: '一' }] });
@@ -337,7 +343,7 @@ it("puts visits into their customers' lists, where they keep their position and 
     expect(list).toMatchObject([{ content: '改' }]);
 });
 
-it.each(MODES)('%o finishes what a store broke off', async (importing) => {
+it.each(MODES)('%o run again completes an import that a failed write interrupted', async (importing) => {
   await fillPhone();
   const snapshot = await getAllLocalData();
   await takeNewPhone();
@@ -366,7 +372,7 @@ it.each([
   'local_messages',
   'local_appointments',
   'outcall_followups_cache',
-])('adds to nothing while %s cannot be read, but overwrites it', async (key) => {
+])('merging and appending fail while %s is unreadable, but a full restore overwrites it', async (key) => {
   await fillPhone();
   const snapshot = { ...(await getAllLocalData()), messages: [{ id: 'm' }] };
   await takeNewPhone();
@@ -378,7 +384,7 @@ it.each([
   expect(JSON.parse(storedEntries.get(key)!)).toHaveLength(1);
 });
 
-it('a restore that replaces all leaves no visit that was noted since', async () => {
+it('a full restore removes visits added since the backup', async () => {
   await fillPhone();
   const backup = structuredClone(await getAllLocalData());
   await addLocalVisit('c1', { id: 'v2', visitType: '电话拜访', content: '后来' });
@@ -386,7 +392,7 @@ it('a restore that replaces all leaves no visit that was noted since', async () 
   expect((await getLocalVisits('c1')).map(({ id }) => id)).toEqual(['v1']);
 });
 
-it('names a store that it could not read, and no import empties that', async () => {
+it("a backup names unreadable stores, and restoring it doesn't empty them", async () => {
   await fillPhone();
   sqliteFaults.fail = (sql) => sql.includes('FROM reminders');
   const [snapshot, text] = [await getAllLocalData(), await exportToJSON()];
@@ -408,13 +414,13 @@ it.each([
   { fuelDrivers: [{ id: 'd' }] },
   { reminders: [reminder('r', { content: null })] },
   { customerFiles: [{ customerId: 'c', kind: '../x', files: [] }] },
-])('refuses %j before the first write', async (bad) => {
+])('rejects the damaged backup %j before writing anything', async (bad) => {
   const data = { customers: [{ id: 'a' }], ...bad } as BackupData;
   for (const importing of MODES) await expect(importing(data)).rejects.toThrow('备份文件已损坏');
   expect(await readLocalCustomersRaw()).toEqual([]);
 });
 
-it("keeps only this phone's calendar events, and announces imported reminders", async () => {
+it("an import keeps only this phone's calendar links, and schedules alarms for its reminders", async () => {
   await fillPhone();
   const synced = { calendar_event_id: '42', calendar_sync_status: 'synced' };
   await importAllLocalData({ reminders: [reminder('r1', synced), reminder('r2', synced)] });
@@ -425,7 +431,7 @@ it("keeps only this phone's calendar events, and announces imported reminders", 
   expect((await notifications.scheduled()).map(({ id }) => id).join()).toContain('r2');
 });
 
-it("the phone's calendar follows an import, and no import touches the user's own appointments", async () => {
+it("an import updates the phone's calendar, but never the user's own events", async () => {
   const event = { title: '', notes: '', startAt: new Date(), endAt: new Date(), timeZone: '', alarms: [] };
   const write = () => calendar.createEvent('1', event as never);
   const [kept, moved, gone, ring, shifted, foreign] = [
@@ -464,7 +470,7 @@ it("the phone's calendar follows an import, and no import touches the user's own
   expect([...calendarBook.events.keys()]).toEqual([foreign]);
 });
 
-it('a reminder that was completed since the backup gets no event back', async () => {
+it('merging a backup creates no calendar event for a reminder completed since', async () => {
   permissionStates.set('calendar', 'granted');
   const backup = {
     reminders: [reminder('r', { calendar_event_id: '42', calendar_sync_status: 'synced' })],
@@ -477,7 +483,7 @@ it('a reminder that was completed since the backup gets no event back', async ()
   expect(calendarBook.events.size).toBe(0);
 });
 
-it("drops addresses that lead to the app's own files", async () => {
+it("drops file addresses that point to the app's private data", async () => {
   const kept = [
     'file:///documents/photos/a.jpg',
     'file:///cache/b.jpg',
@@ -503,14 +509,14 @@ it("drops addresses that lead to the app's own files", async () => {
 });
 
 it.each([mergeLocalData, appendLocalData])(
-  '%o keeps what is written down while it runs',
+  '%o keeps records that are saved while it runs',
   async (importing) => {
     await fillPhone();
     const customerFiles = [{ customerId: 'c1', kind: 'bill', files: [{ id: 'old' }] }];
     const backup = { ...(await getAllLocalData()), customerFiles };
     await takeNewPhone();
     const { set } = keyValue;
-    // All has been read by the time of the first write, which is that of the customers.
+    // By the first write, which is that of the customers, everything has been read.
     vi.spyOn(keyValue, 'set').mockImplementationOnce(async (key, text) => {
       await storeEntry('c1', { id: 'v2', customerId: 'c1' }, null);
       await addLocalOutcallCustomer({ id: 'l2', name: '新线索', phone: '13700137000' });
@@ -531,7 +537,7 @@ it.each([mergeLocalData, appendLocalData])(
   },
 );
 
-describe('values that this phone cannot open', () => {
+describe("encrypted values that this phone can't decrypt", () => {
   const sealed = (mark: string) => `enc:v1:${mark.repeat(24)}:${mark.repeat(40)}`;
   const customer = { id: 'a', shop_sign_name: '昆仑饭店', updatedAt: LATER, phone: sealed('1') };
   const visit = { id: 'v', customer_id: 'a', updated_at: LATER, address: sealed('2') };
@@ -544,7 +550,7 @@ describe('values that this phone cannot open', () => {
     [mergeLocalData, '昆仑饭店'],
     [appendLocalData, '昆仑饭店'],
     [importAllLocalData, '旧名'],
-  ])('are filled by %o, whichever record is newer', async (restore, name) => {
+  ])('are replaced with readable ones by %o, whichever record is newer', async (restore, name) => {
     await importAllLocalData({ customers: [customer], visits: [visit] });
     const stats = await restore(backup);
     if (stats) expect(stats).toEqual({ added: 0, updated: 2, unchanged: 0, total: 2 });
@@ -552,7 +558,7 @@ describe('values that this phone cannot open', () => {
     expect(await getLocalVisits('a')).toMatchObject([{ address: '解放北路 1 号' }]);
   });
 
-  it.each(MODES)('do not take the place of others in %o', async (restore) => {
+  it.each(MODES)('never replace readable ones in %o', async (restore) => {
     await importAllLocalData(backup);
     await restore({ customers: [customer], visits: [visit] });
     expect(await readLocalCustomersRaw()).toMatchObject([{ phone: '13800138000' }]);

@@ -19,16 +19,16 @@ import { isFile, isThere, withOwnPictures } from './pictures';
 import { addingNew, firstCopies, type ImportStats, readableWins, type Rule, statsOf, sumOf } from './rules';
 import { type Change, LIST_MS, MEMBERS, recordsIn, STORES } from './stores';
 
-/** The way back into the stores. Nothing is undone: an import that broke off is finished by running it again. */
+/** Imports data into the stores. Nothing is rolled back: running an interrupted import again completes it. */
 
 export type ImportMode = 'overwrite' | 'merge' | 'append';
 
-/** What is asked of one store. */
+/** The import into one store. */
 interface Order {
   member: Member;
   mode: ImportMode;
   records: readonly Fields[];
-  /** In place of the mode's own. */
+  /** Replaces the rule of the mode. */
   rule?: Rule;
 }
 
@@ -41,7 +41,7 @@ export const isWrittenHere = (member: Member, isNetwork: boolean): boolean =>
 const asText = (record: Fields, field: string): Fields =>
   typeof record[field] === 'number' ? { ...record, [field]: String(record[field]) } : record;
 
-/** On another phone the number of a calendar event is some other event: each record keeps the one that it has here. */
+/** Calendar event ids differ from phone to phone, so each record keeps the one that it has here. */
 async function withOwnEvents(member: Member, records: readonly Fields[]): Promise<Fields[]> {
   const own = await readOwn(member, records).catch(() => []);
   const events = new Map(own.map(({ id, calendar_event_id }) => [String(id), calendar_event_id]));
@@ -55,7 +55,7 @@ async function withOwnEvents(member: Member, records: readonly Fields[]): Promis
 
 const FILES_AT_ONCE = 16;
 
-/** Each with the pictures that its own version has here. */
+/** Adds to each record the pictures that its version on this phone has. */
 function withPictures(
   member: Member,
   incoming: readonly Fields[],
@@ -75,7 +75,10 @@ const LEAD_IDS: Partial<Record<Member, string>> = {
   appointments: 'customerId',
 };
 
-/** Taken for others, leads would be sent once more, and set back what was entered since. */
+/**
+ * Replaces lead ids by those that the leads have on this phone. Otherwise they would be uploaded again as other
+ * leads, and overwrite later entries.
+ */
 async function withLeadIdsHere(orders: readonly Order[]): Promise<readonly Order[]> {
   if (!orders.some(({ member, records }) => LEAD_IDS[member] && records.length > 0)) return orders;
   const idHere = await leadIdsHere();
@@ -85,25 +88,26 @@ async function withLeadIdsHere(orders: readonly Order[]): Promise<readonly Order
     const records = order.records.map((record) => {
       const id = record[field];
       const present = id && typeof id === 'string' ? idHere(id) : id;
-      // The backend's copy of a follow-up belongs to the other lead.
+      // The id on the backend belongs to the follow-up of the other lead.
       return present === id ? record : { ...record, [field]: present, server_id: undefined };
     });
     return { ...order, records };
   });
 }
 
-/** The records as this phone may hold them. */
+/** Returns the records as this phone can store them. */
 async function admitted({ member, records }: Order): Promise<Fields[]> {
   const isTable = STORES[member].columns !== undefined;
   // A backup that was made while the key could not be read holds what this phone can open now.
   const safe = (await decryptList([...records]))
-    // What waited for the backend where the backup was made waits for nothing here.
+    // What was waiting to be uploaded when the backup was made isn't waiting on this phone.
     .map(({ _pendingSync, _refused, ...record }): Fields => record)
     .map((record) => turnAddresses(member, record, (address) => (isPrivateAddress(address) ? null : address)))
     // A table would not find the number 7 again: it keeps ids as texts.
     .map((record) => (isTable ? ['id', 'customer_id', 'driver_id'].reduce(asText, record) : record));
   if (member === 'reminders') return withOwnEvents(member, safe);
-  // Older backups name the edition: a photo taken offline would else be uploaded for whoever took it.
+  // Older backups name the edition instead of the account. Without the offline account, an offline photo would
+  // be uploaded for the user who took it.
   if (member === 'photoRecords')
     return safe.map(({ edition, ...photo }) =>
       edition === OFFLINE ? { ...photo, account: OFFLINE } : photo,
@@ -111,7 +115,8 @@ async function admitted({ member, records }: Order): Promise<Fields[]> {
   if (member === 'customers') {
     const [customers, account] = [await withOwnEvents(member, safe), await presentAccount()];
     const ofOthers = new Set(await idsOfOthersDrafts());
-    // What is somebody else's draft on this phone stays theirs; any other would be hidden.
+    // Drafts of other accounts on this phone stay as they are. Any other is given the present account, or it
+    // would be hidden.
     return customers
       .filter(({ id }) => !ofOthers.has(String(id)))
       .map(({ account: _, ...customer }) =>
@@ -127,10 +132,10 @@ async function readOwn(member: Member, incoming: readonly Fields[]): Promise<Fie
   return recordsIn(await (limitMs === LIST_MS ? withTimeout(reading, limitMs, `${label}读取超时`) : reading));
 }
 
-/** Does all reading for one store, and answers what is left to write. */
+/** Reads everything that is needed for one store, and returns a function that writes the result. */
 async function prepare(order: Order, isNetwork: boolean) {
   const { member } = order;
-  // The backend's leads aren't the phone's to replace: colleagues have worked on them since.
+  // Leads of the backend aren't overwritten, since colleagues may have worked on them since the backup.
   const isShared = isNetwork && member === 'outcallCustomers';
   const mode = isShared && order.mode === 'overwrite' ? 'merge' : order.mode;
   const store = STORES[member];
@@ -140,7 +145,7 @@ async function prepare(order: Order, isNetwork: boolean) {
     store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);
 
   if (mode === 'overwrite') {
-    // Read only for what the file lacks: a list that cannot be read is overwritten all the same.
+    // Read only for what the file lacks, so a list that can't be read is overwritten all the same.
     const own = await readOwn(member, incoming).catch(() => []);
     const whole = await withPictures(member, incoming, own, { replaces: true });
     const given = isTable ? firstCopies(whole) : whole;
@@ -164,7 +169,7 @@ async function prepare(order: Order, isNetwork: boolean) {
   return { stats, write: await writing({ before, list, taken, applyTo, afresh, isNetwork }) };
 }
 
-/** Every list that is added to is read before the first is written. */
+/** Carries out an import. All lists that it adds to are read before the first one is written. */
 const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): Promise<ImportStats> =>
   inTurn('import of a backup', async () => {
     const isNetwork = (await getAppMode()) === 'network';
@@ -189,7 +194,7 @@ const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): 
     return sum;
   });
 
-/** For those of the members that the data speak of. Fails for data that could not be imported to their end. */
+/** Returns the orders for the stores in the data. Throws if the data can't be imported completely. */
 function ordersFor(data: BackupData, members: readonly Member[], mode: ImportMode): Order[] {
   if (!isImportable(data)) throw new Error(INVALID_DATA);
   const isAsked = (member: Member) =>
@@ -217,7 +222,7 @@ export const appendLocalData = async (data: BackupData): Promise<ImportStats> =>
 
 const LAST: readonly Member[] = [...LAST_MEMBERS, 'customerFiles'];
 
-/** An export replaces its stores, also those that it has no list for; only bills are added to. */
+/** Replaces all stores of an export, even those that it has no list for. Bills are only added. */
 export async function replaceByExport(data: BackupData): Promise<void> {
   const whole = { ...data, ...Object.fromEntries(EXPORT_MEMBERS.map((one) => [one, listOf(data, one)])) };
   const orders = ordersFor(whole, [...EXPORT_MEMBERS, 'drivingRecords', ...LAST], 'overwrite')
@@ -234,8 +239,8 @@ const relinking =
   };
 
 /**
- * Records that came earlier without their files, from a JSON backup or while the disk was full, would stay so in a
- * merge. `restored` is the data once more, with the addresses that their files have now.
+ * Corrects file addresses in records that were once imported without their files, from a JSON backup or while
+ * the disk was full; a merge wouldn't. `restored` is the same data with the present addresses of its files.
  */
 export async function relinkMissingFiles(data: BackupData, restored: BackupData): Promise<void> {
   const moves = new Map<string, string>();
@@ -260,7 +265,7 @@ export async function relinkMissingFiles(data: BackupData, restored: BackupData)
   );
 }
 
-/** Gives the phone's records the present addresses of files that they name by older ones. */
+/** Replaces old addresses of files in this phone's records by the present ones. */
 export async function relinkPhotos(moves: ReadonlyMap<string, string>): Promise<void> {
   if (moves.size === 0) return;
   const members = ['customers', 'visits', 'fuelRecords', 'photoRecords'] as const;
@@ -271,12 +276,12 @@ export async function relinkPhotos(moves: ReadonlyMap<string, string>): Promise<
 
 const ADDED_FROM_EXPORTS: readonly Member[] = [...MAIN, 'photoRecords', ...LAST];
 
-/** Fails where merging these data would before its first write: for whoever has files to write even earlier. */
+/** Throws if a merge would fail before its first write. Called before the files of an archive are restored. */
 export async function rehearseMerge(data: BackupData): Promise<void> {
   const isNetwork = (await getAppMode()) === 'network';
   for (const order of ordersFor(data, ADDED_FROM_EXPORTS, 'merge')) await prepare(order, isNetwork);
 }
 
-/** Its bills, messages and driving records stay out, and its photo records are not counted. */
+/** Adds the records of an export, except bills, messages and driving records. Photo records aren't counted. */
 export const addFromExport = async (data: BackupData, mode: 'merge' | 'append'): Promise<ImportStats> =>
   carryOut(ordersFor(data, ADDED_FROM_EXPORTS, mode), ['photoRecords']);

@@ -2,13 +2,13 @@ import { documentFolder } from '@/platform/fileSystem';
 import { KEPT_FILES_FOLDER } from '@/records/files/keptFiles';
 import { PICTURE_FOLDERS } from '@/records/photos';
 
-/** What records name is shown, uploaded and shared: a backup must not make that the app's databases or settings. */
+/** Files in records are shown, uploaded and shared: a backup must not name the app's databases or settings. */
 
 function decoded(text: string): string {
   return text.replace(/%([0-7][0-9a-f])/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)));
 }
 
-/** The names from the root down, with "." and ".." followed. */
+/** Returns the parts of the path from the root, with "." and ".." resolved. */
 function resolved(address: string): string[] {
   const names: string[] = [];
   for (const name of decoded(address.replace(/^file:(\/\/[^/]*)?/i, '')).split(/[/\\]/)) {
@@ -22,7 +22,7 @@ const isWithin = (path: readonly string[], folder: readonly string[]) =>
   folder.every((name, index) => name === path[index]);
 
 function leadsInto(path: readonly string[], documents: readonly string[]): boolean {
-  // On the phone the documents lie in the app's own folder, to which several ways lead.
+  // On the phone, the documents are in the app's own folder, which can be reached by several paths.
   const app = documents.at(-2);
   return isWithin(path, documents) || path[0] === 'proc' || (app !== undefined && path.includes(app));
 }

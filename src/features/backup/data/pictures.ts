@@ -6,11 +6,11 @@ import { isDataUri } from '@/records/files/persistentUri';
 import { addressIn, PLACES } from './addresses';
 import type { Member } from './backupData';
 
-/** Which pictures are on this phone, and whose place they keep when records of another phone arrive. */
+/** Finds out which pictures are on this phone, and keeps them when records of another phone are imported. */
 
 export const isFile = (uri: unknown): uri is string => typeof uri === 'string' && uri.startsWith('file:');
 
-/** Null for what is neither a file that is there nor a `data:` address. */
+/** Returns the size in bytes; null for a missing file or a web address. */
 async function sizeOf(uri: string): Promise<number | null> {
   if (isDataUri(uri)) {
     const text = uri.slice(uri.indexOf(',') + 1);
@@ -21,7 +21,7 @@ async function sizeOf(uri: string): Promise<number | null> {
   return exists ? size : null;
 }
 
-/** Of the web's addresses nothing is known: they count as there. */
+/** Whether the file exists. Web addresses aren't checked and count as existing. */
 export const isThere = async (uri: string): Promise<boolean> => !isFile(uri) || (await sizeOf(uri)) !== null;
 
 const contentOf = (uri: string) => (isDataUri(uri) ? uri.slice(uri.indexOf(',') + 1) : readBase64(uri));
@@ -35,8 +35,8 @@ export async function areSame(one: string, other: string): Promise<boolean> {
 }
 
 /**
- * The incoming list, where each picture that is not here leaves its place to the own one. Further own ones follow, unless
- * it `replaces` the own list.
+ * Returns the incoming list. A picture that is missing on this phone is replaced by the own one in its place.
+ * Further own pictures are appended unless `replaces` is set.
  */
 async function joined(
   given: readonly unknown[],
@@ -65,7 +65,7 @@ async function joined(
   return replaces ? list : [...list, ...staying.values()];
 }
 
-/** An incoming record with the pictures that its own version has on this phone: a JSON backup brings none. */
+/** Returns an imported record with the pictures that its version here has, since JSON backups have no files. */
 export async function withOwnPictures(
   member: Member,
   record: Fields,

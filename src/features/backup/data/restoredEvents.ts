@@ -17,14 +17,14 @@ import {
 import { type BackupData, listOf } from './backupData';
 import { followUpEvent, followUpOf, momentOf } from './calendar';
 
-/** What stood in the calendar of the phone where a backup was made, and comes into that of the phone where it is restored. */
+/** Restores calendar events after a backup was imported, also on another phone. */
 
 const isToCome = (day: unknown, time: unknown): boolean =>
   Number(eventStart(trimmedText(day).slice(0, 10), trimmedText(time))) > Date.now();
 const hasPlans = (customer: Fields): boolean =>
   isToCome(customer.follow_up_date, followUpTime(customer as never));
 
-/** For a backup: see `BackupData`. */
+/** Returns `inCalendar` of `BackupData`. */
 export async function followUpsInCalendar(customers: readonly Fields[]): Promise<Record<string, boolean>> {
   const events = await getCalendarSyncMap();
   return Object.fromEntries(
@@ -33,9 +33,9 @@ export async function followUpsInCalendar(customers: readonly Fields[]): Promise
 }
 
 /**
- * What is to come and stood in the calendar where the backup was made comes into this phone's, where that is allowed. Of
- * the follow-ups in older backups nobody knows: they are only counted, for customers that are new here. Answers how many
- * stand in no calendar.
+ * Creates calendar events, if permitted, for future appointments that had one where the backup was made. Older
+ * backups don't tell for follow-ups: these are only counted, if the customer is new here. Returns how many have
+ * no event.
  */
 async function restoreEvents(data: BackupData, before: ReadonlySet<string>): Promise<number> {
   const { inCalendar } = data;
@@ -84,9 +84,9 @@ async function restoreEvents(data: BackupData, before: ReadonlySet<string>): Pro
 }
 
 /**
- * For a restore by the user. Called before the import, in which nothing of a backup's calendar is written; the answer is
- * called after it, and tells how many appointments stand in no calendar. In the network edition what is restored shows in
- * the offline one only, and rings nowhere. Neither fails.
+ * Called before a restore by the user, which itself writes no calendar events. The returned function adds them
+ * afterwards and returns how many appointments have none. It does nothing in the network edition, where
+ * restored appointments don't show. Neither throws.
  */
 export async function prepareEvents(): Promise<(data: BackupData) => Promise<number>> {
   const before = new Set((await readLocalCustomersRaw().catch(() => [])).map(({ id }) => id));

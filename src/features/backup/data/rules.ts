@@ -3,19 +3,19 @@ import { joinedByField } from '@/records/base/fieldTimes';
 import { isEncrypted } from '@/records/base/piiCrypto';
 import { stampOf } from '@/records/base/times';
 
-/** What becomes of a list when incoming records meet it. Nothing here reads or writes. */
+/** How stored and imported records are combined. Nothing here reads or writes. */
 
 export interface ImportStats {
   added: number;
   updated: number;
-  /** In the skip mode: skipped. */
+  /** Includes skipped records. */
   unchanged: number;
   total: number;
 }
 
 export interface Outcome {
   list: readonly Fields[];
-  /** The incoming records that stand in it. */
+  /** The incoming records that the list has taken over. */
   taken: readonly Fields[];
   stats: ImportStats;
 }
@@ -32,10 +32,10 @@ export const statsOf = (total: number, added: number, updated = 0): ImportStats 
 export const sumOf = (one: ImportStats, other: ImportStats): ImportStats =>
   statsOf(one.total + other.total, one.added + other.added, one.updated + other.updated);
 
-/** A record without an id is like no other. */
+/** Returns the key to match records by. One without an id matches only itself. */
 const keyOf = (record: Fields): unknown => record.id ?? record;
 
-/** Of several with one id the first. */
+/** Returns only the first record of each id. */
 export function firstCopies(records: readonly Fields[]): Fields[] {
   const seen = new Set<unknown>();
   return records.filter((record) => !seen.has(keyOf(record)) && seen.add(keyOf(record)));
@@ -50,7 +50,7 @@ export const addingNew =
     return { list: [...local, ...taken], taken, stats: statsOf(incoming.length, taken.length) };
   };
 
-/** The later of its two spellings; where it has neither, what its store tells its time by. */
+/** Returns the time of the last change: the later of both spellings, or `otherwise` if there is neither. */
 function changedAt(record: Fields, otherwise: (record: Fields) => unknown): number {
   const given = [record.updated_at, record.updatedAt].filter(Boolean);
   if (given.length === 0) return stampOf(otherwise(record));
@@ -59,8 +59,8 @@ function changedAt(record: Fields, otherwise: (record: Fields) => unknown): numb
 }
 
 /**
- * An incoming record wins only when it is strictly newer; a time that cannot be read never is. Where records tell when
- * their fields were changed, the later change of each field stays.
+ * Takes over an incoming record only if it is strictly newer, which an unreadable time never is. If records
+ * tell when their fields were changed, the later change of each field is kept.
  */
 export const newerWins =
   (otherwise: (record: Fields) => unknown = () => undefined): Rule =>
@@ -83,7 +83,7 @@ export const newerWins =
     return { list: [...records.values()], taken: [...taken.values()], stats };
   };
 
-/** The record with the other's values in place of those that this phone cannot open, under all their names. */
+/** Replaces values that this phone can't decrypt by the other record's, under all names of the field. */
 function filledFrom(record: Fields, other: Fields = {}): Fields {
   const readable = new Map(
     Object.entries(other)
@@ -97,8 +97,8 @@ function filledFrom(record: Fields, other: Fields = {}): Fields {
 }
 
 /**
- * Whichever record stays, a value that can be read is never lost to one that cannot. Own values count as unreadable
- * only when `isFinal`: else the next start may open them, and they may be newer.
+ * Never replaces a readable value by one that can't be decrypted, whichever record is kept. Stored values count
+ * as unreadable only if `isFinal`: otherwise the next start may decrypt them, and they may be newer.
  */
 export const readableWins =
   (rule: Rule, isFinal: boolean): Rule =>
@@ -139,7 +139,7 @@ export const incomingWins: Rule = (local, incoming) => {
 
 const textKeyOf = (record: Fields): unknown => (record.id == null ? record : String(record.id));
 
-/** What is here stays, and counts as unchanged; `fill` answers it with what it lacks, or itself. */
+/** Keeps stored records and counts them as unchanged. `fill` adds what one lacks, or returns it as it is. */
 export const ownStays =
   (fill: (present: Fields, record: Fields) => Fields): Rule =>
   (local, incoming) => {
@@ -180,7 +180,7 @@ export function filledPhoto(present: Fields, record: Fields): Fields {
 export const filledMessage = (present: Fields, { is_read }: Fields): Fields =>
   is_read && !present.is_read ? { ...present, is_read } : present;
 
-/** For the lines of lists, of which a customer may have several. They are not counted. */
+/** Adds lines of imported lists, of which a customer may have several. They aren't counted. */
 export const addingNewLines: Rule = (local, incoming) => {
   const keyOfLine = ({ id, line }: Fields) => `${id} ${line}`;
   const known = new Set(local.map(keyOfLine));
@@ -188,7 +188,7 @@ export const addingNewLines: Rule = (local, incoming) => {
   return { list: [...local, ...taken], taken, stats: statsOf(0, 0) };
 };
 
-/** For lists of bills and contracts: each gains the files whose id is new. They are not counted. */
+/** Adds bills and contracts with new ids to the lists of their customers. They aren't counted. */
 export const addingNewFiles: Rule = (local, incoming) => {
   const nameOf = ({ kind, customerId }: Fields) => `${kind} ${customerId}`;
   const lists = new Map(local.map((list) => [nameOf(list), list]));

@@ -60,41 +60,41 @@ import {
 
 type Write = () => Promise<void>;
 
-/** What an import is about to do to a store. */
+/** The change that an import makes to a store. */
 export interface Change extends Pick<Outcome, 'list' | 'taken'> {
-  /** The list that the records were added to; none when it is replaced. */
+  /** The list that records are added to; undefined when it is replaced. */
   before?: readonly Fields[];
-  /** The same change once more, on the list as it is by then: the user works on while an import runs. */
+  /** Applies the change to the present list, which the user may have changed since the import began. */
   applyTo(list: readonly Fields[]): readonly Fields[];
-  /** The same on the list as it is read anew. */
+  /** Reads the list again and applies the change to it. */
   afresh(): Promise<Pick<Outcome, 'list' | 'taken'>>;
   isNetwork: boolean;
 }
 
 /** One store as backups see it. Each has its own type of record; here they are all plain fields. */
 interface Store {
-  /** For the user. */
+  /** Name for the user. */
   label: string;
   /**
-   * The records of the edition, strictly. `earlier` are the lists of the backup that were read before;
-   * `onCut` hears when only the newest could be had.
+   * Reads the records of the edition, or throws. `earlier` has the lists of the backup that were read before.
+   * `onCut` is called if only the newest records are available.
    */
   read(earlier: Lists, onCut?: () => void): Promise<readonly unknown[]>;
-  /** The same for a file, which is written with `withMarkedPictures`. */
+  /** Like `read`, but for a file that is written with `withMarkedPictures`. */
   readMarked?(): Promise<readonly unknown[]>;
-  /** What an import adds to, where that is something else. */
+  /** Reads the list that an import adds to, if `read` returns something else. */
   readOwn?(incoming: readonly Fields[]): Promise<readonly unknown[]>;
   /** How long a snapshot waits for it. */
   limitMs?: number;
-  /** Replaces the list. Without it no import writes the store. */
+  /** Replaces the list. An import can't write a store that has neither `save` nor `prepare`. */
   save?(list: never): Promise<void>;
-  /** In place of `save`: reads what else is needed, and answers the work that writes. */
+  /** Used instead of `save`: reads what else is needed, and returns the function that writes. */
   prepare?(change: Change): Promise<Write> | Write;
-  /** Of the smart merge. Without it only overwriting writes the store. */
+  /** Rule for merging. Without it, the store can only be overwritten. */
   merge?: Rule;
-  /** Of the skip mode, where that is not the adding of new ids. */
+  /** Rule for adding records, if it isn't just to add those with new ids. */
   append?: Rule;
-  /** Its records are rows, one for each id. The columns that take a plain value; "!" marks those that need one. */
+  /** For tables, which have one row per id: the columns for plain values. "!" marks those that are required. */
   columns?: string;
   /** In the network edition its save does nothing. */
   isOfflineOnly?: boolean;
@@ -110,7 +110,7 @@ export const STORES: Readonly<Record<Member, Store>> = {
     label: '客户',
     read: readCustomers,
     readOwn: readLocalCustomersRaw,
-    // Drafts tell no other time.
+    // Drafts have no other time.
     merge: newerWins(({ lastSavedAt }) => lastSavedAt),
     prepare: ({ before, list, applyTo }) =>
       before
@@ -244,7 +244,7 @@ export const STORES: Readonly<Record<Member, Store>> = {
     save: saveLocalAppointments,
     merge: newerByCreation,
   },
-  /** Without them a list that comes again would double on a new phone whom the user has corrected. */
+  /** Without these, importing a list again on a new phone would duplicate customers that were corrected. */
   listedLines: {
     label: '导入名单的记录',
     read: readListedLines,

@@ -2,8 +2,8 @@ import { jsonList } from '@/core/storage/jsonEntry';
 import { accountList } from '@/core/session/account';
 
 /**
- * The last few entries, newest first; those of an account for it alone, since an entry may lead to a backup of all it
- * sees. A stored text that is no list is an error to read, and replaced by a change.
+ * Creates a log of the latest entries, newest first. Each account has its own, since an entry may lead to a
+ * backup of all that the account can see. Reading a damaged list throws; a change replaces it.
  */
 export function cappedLog<Entry extends { id: string }>(key: string, most: number) {
   const stored = accountList(jsonList<Entry>(key, { unreadableIsEmpty: true }));

@@ -4,7 +4,7 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 
 import { addBackupRecord, formatBackupTime, getBackupHistory, type NewBackupRecord } from './history';
 
-it('keeps the last twenty records, also after a text that is no list', async () => {
+it('keeps the last twenty backup records, even after the stored history was damaged', async () => {
   storedEntries.set('@backup_history', '[{');
   for (let visits = 0; visits <= 20; visits++) {
     await addBackupRecord({ recordCount: { customers: 100, visits, photos: -1 } } as NewBackupRecord);
@@ -19,6 +19,6 @@ it.each([
   [60, /^1 小时前$/],
   [7 * 1440 - 1, /^6 天前$/],
   [7 * 1440, /^\d{4}-\d\d-\d\d \d\d:\d\d$/],
-])('words %i minutes ago', (minutes, text) => {
+])('formats the time of a backup made %i minutes ago', (minutes, text) => {
   expect(formatBackupTime(new Date(Date.now() - minutes * 60_000).toISOString())).toMatch(text);
 });

@@ -37,7 +37,7 @@ export interface BackupRecord {
   fileType: 'json' | 'zip';
   /** Imports have none. */
   localFilePath?: string;
-  /** An export unless given. */
+  /** Default: export. */
   type?: 'import' | 'export';
   recordCount: RecordCount;
   dateRange: DateRange;
@@ -80,7 +80,7 @@ export async function getLastBackupTime(): Promise<Date | null> {
   return newest ? toDate(newest.timestamp) : null;
 }
 
-/** How long ago; from a week on, when. */
+/** Returns how long ago a backup was made; from a week on, its date. */
 export function formatBackupTime(time: string): string {
   const minutes = Math.floor((Date.now() - timeOf(time)) / 60_000);
   const hours = Math.floor(minutes / 60);

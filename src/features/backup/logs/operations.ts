@@ -16,7 +16,7 @@ export interface OperationRecord {
 
 const log = cappedLog<OperationRecord>('operation_records', 100);
 
-/** Never fails: no operation does for want of its record. */
+/** Never throws: an operation mustn't fail because it can't be logged. */
 export async function saveOperationRecord(entry: Omit<OperationRecord, 'id' | 'timestamp'>): Promise<void> {
   await log
     .add({ ...entry, id: makeId('op', 9), timestamp: new Date().toISOString() })

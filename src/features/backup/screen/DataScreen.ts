@@ -14,7 +14,7 @@ interface State {
   busy: Partial<Record<Group, boolean>>;
   progress: ExportProgress | null;
   history: readonly BackupRecord[];
-  /** Of the newest record, whatever its kind. */
+  /** Time of the newest history entry, even if that is an import. */
   lastBackupTime: string | null;
   /** Known in the network edition only. */
   serverPhotoCount: number | null;
@@ -22,7 +22,7 @@ interface State {
 
 const DONE_SHOWN_MS = 1500;
 
-/** What the data screen shows. The flows behind its buttons work on it, and go on when the screen is left. */
+/** State of the data screen. The operations behind its buttons continue when the screen is left. */
 export class DataScreen extends Watched<State> {
   constructor(readonly alerts: Pick<AlertOperations, 'showWarning' | 'showConfirm'>) {
     super({ busy: {}, progress: null, history: [], lastBackupTime: null, serverPhotoCount: null });
@@ -50,7 +50,7 @@ export class DataScreen extends Watched<State> {
     this.change({ lastBackupTime: null });
   }
 
-  /** The group's buttons wait for the work, however it ends; while they do, no other work of theirs begins. */
+  /** Shows the group's buttons as busy during the work. Does nothing if the group is busy already. */
   async whileBusy(
     group: Group,
     work: () => Promise<void>,

@@ -11,7 +11,7 @@ type CalendarCardProps = {
   onRemove: () => Promise<void>;
 };
 
-/** The agreed follow-up, and whether the phone's own calendar reminds of it. */
+/** The next follow-up, and whether the phone's calendar has an event for it. */
 export function CalendarCard({ date, time, isSynced, onSync, onRemove }: CalendarCardProps) {
   return (
     <Section title="日历同步" icon="calendar-days" right={getSyncStatusBadge(isSynced)}>

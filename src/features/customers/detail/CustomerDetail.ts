@@ -23,31 +23,31 @@ import { type CustomerDetailVisit, visitRows } from './visitRows';
 
 export interface DetailParams {
   id: string;
-  /** "1": from a card of the map, which may show customers that the lists don't. */
+  /** "1" when opened from the map, which may show customers that the lists don't. */
   fromMap: string;
-  /** "1": a customer outside of the user's scope. */
+  /** "1" when the customer is outside the user's scope. */
   restricted: string;
 }
 
 interface CustomerDetailState {
-  /** Null until it was loaded, and when there is none. */
+  /** Null until loaded, or when the customer doesn't exist. */
   customer: CustomerDetailView | null;
   isLoading: boolean;
-  /** False while the backend has not answered: then the customer is as it was read before, or not known. */
+  /** False if the backend hasn't answered; `customer` is then the cached one, or null. */
   isReached: boolean;
-  /** Null while nothing is known of them. */
+  /** Null while unknown. */
   visits: readonly CustomerDetailVisit[] | null;
-  /** False until they could be read: then they are those that wait for the backend. */
+  /** Whether the visits could be read. If not, `visits` has only those waiting to be uploaded. */
   areVisitsRead: boolean;
   areVisitsLoading: boolean;
-  /** One of them is being deleted. */
+  /** A visit is being deleted. */
   isDeleting: boolean;
   /** Null until the customer was loaded. */
   photos: readonly SitePhoto[] | null;
-  /** Null while nobody can tell whether there are any, as are the contracts. */
+  /** Null while unknown; so is `contracts`. */
   bills: readonly CustomerFile[] | null;
   contracts: readonly CustomerFile[] | null;
-  /** Which customers have their follow-up in the phone's calendar. */
+  /** Customers whose follow-up is in the phone's calendar. */
   calendar: CalendarSyncMap;
   operators: UserIdNames;
 }
@@ -57,14 +57,13 @@ export type FileSource = 'gallery' | 'files';
 
 export const FILE_TITLES = { bill: '电费账单', contract: '合同文件' } as const;
 
-/** What is there sooner needs no spinner. */
+/** No spinner is shown for a load that takes less than this. */
 const SPINNER_DELAY_MS = 150;
 
-/** One customer's page: what it shows, and what can be done there apart from going elsewhere. */
+/** State and actions of the customer page, except navigation. */
 export class CustomerDetail extends Watched<CustomerDetailState> {
-  /** The customer as it was read last. */
   private record: Customer | null = null;
-  /** Changes to the photos that are under way. */
+  /** Number of photo changes in progress. */
   private photoChanges = 0;
   private readonly customerLoads = newestLoad();
   private readonly visitLoads = newestLoad();
@@ -94,7 +93,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     await Promise.all([this.loadCustomer(), this.loadVisits(), this.loadFiles(), this.loadOperators()]);
   };
 
-  /** Without them the ids of people stay unresolved. */
+  /** Loads the names of users, which are shown instead of their ids. */
   private async loadOperators(): Promise<void> {
     this.change({ operators: buildUserIdNameMap(await getOfflineUsers()) });
   }
@@ -106,7 +105,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     const spinner = setTimeout(() => isNewest() && this.change({ isLoading: true }), SPINNER_DELAY_MS);
     try {
       const { customer, isReached } = await readCustomer(id, String(fromMap) === '1' ? { map: '1' } : {});
-      // What is shown stays until the backend says that it is gone.
+      // Keep showing the customer until the backend confirms that it no longer exists.
       if (isNewest() && (customer || isReached)) {
         this.change({ customer: customer && customerDetailView(customer) });
         this.showPhotos(customer);
@@ -125,7 +124,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     if (customer) this.change({ photos: shownSitePhotos(customer) });
   }
 
-  /** Those that cannot be read are not none: then what is shown stays. */
+  /** Reads the visits. If that fails, those shown stay: an empty list would claim that there are none. */
   readonly loadVisits = async (): Promise<void> => {
     const { id } = this.params;
     if (!id) return;
@@ -146,7 +145,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       if (isNewest()) this.change({ visits: visitRows(visits), areVisitsRead: true });
     } catch (error) {
       console.error('Failed to fetch visits:', error);
-      // The map shows customers whose visits are not for everybody.
+      // The map also shows customers whose visits this user may not see.
       if (isNewest() && isRefusal(error)) this.change({ visits: [], areVisitsRead: true });
     } finally {
       if (isNewest()) this.change({ areVisitsLoading: false });
@@ -168,7 +167,6 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     }
   }
 
-  /** For a picture or a PDF in the preview. */
   readonly handleShareFile = async (uri: string, name: string, type: 'image' | 'pdf'): Promise<void> => {
     const title = name || (type === 'pdf' ? '分享PDF' : '分享图片');
     try {
@@ -186,7 +184,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     this.change({ isDeleting: true });
     try {
       await deleteLocalVisit(customerId, visitId);
-      // Until the others are read again, it would look as if it were still there.
+      // Removed here at once, since reading the visits again takes a moment.
       const { visits } = this.current();
       this.change({ visits: visits && visits.filter(({ id }) => id !== visitId) });
     } catch (error) {
@@ -246,7 +244,10 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     await this.loadCustomer();
   };
 
-  /** The page is ahead of the record until the last change is stored: only then does it follow the record again. */
+  /**
+   * Runs a change to the photos. The page may be ahead of the record, so it follows the record again only after
+   * the last pending change.
+   */
   private async changePhotos(work: () => Promise<Customer | null>): Promise<void> {
     this.photoChanges++;
     try {
@@ -283,7 +284,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     }
   };
 
-  /** Gone at once; a photo that could not be removed comes back. */
+  /** Removes the photo from the page at once; it reappears when it can't be deleted. */
   readonly handleDeleteSitePhoto = async ({ address }: SitePhoto): Promise<void> => {
     const { customer, photos } = this.current();
     const photo = photos?.find((present) => present.address === address);
@@ -294,7 +295,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     );
   };
 
-  /** Tells whether a file was added. */
+  /** Returns whether a file was added. */
   readonly addFile = async (kind: FileKind, source: FileSource): Promise<boolean> => {
     const { customer } = this.current();
     if (!customer) return false;

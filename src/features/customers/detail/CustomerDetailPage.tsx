@@ -34,7 +34,7 @@ import { SitePhotosSection } from './SitePhotosSection';
 import { useDetailActions } from './useDetailActions';
 import { VisitHistory } from './VisitHistory';
 
-/** One formal customer with its visits, photos and files. */
+/** Page of a saved customer, with its visits, photos and files. */
 export function CustomerDetailPage() {
   const params = useSafeSearchParams<DetailParams>();
   return <DetailOfCustomer key={JSON.stringify(params)} params={params} />;
@@ -146,7 +146,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
               <LoadFailure onRetry={detail.load} />
             ))}
         </ScrollView>
-        {/* Over the page, not in its place: the page stays where the user had scrolled it. */}
+        {/* Covers the page instead of replacing it, which would lose the scroll position. */}
         {state.isLoading && (
           <View style={styles.cover}>
             <Loading />
@@ -174,7 +174,6 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
   );
 }
 
-/** Under the thumb. */
 const visitButton = (onPress: () => void): ButtonProps => ({
   label: '拜访',
   icon: 'person-walking',

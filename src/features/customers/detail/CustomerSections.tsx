@@ -21,7 +21,6 @@ import type { CustomerDetailVisit } from './visitRows';
 type SectionProps = { customer: CustomerDetailView };
 type ActionProps = SectionProps & { actions: DetailActions };
 
-/** Who it is. */
 export function IdentityCard({ customer, actions }: ActionProps) {
   const { id, status, shop_sign_name, company_name, registered_name, business_type } = customer;
   const type = BUSINESS_TYPE_OPTIONS.find(({ value }) => value === business_type);
@@ -77,7 +76,7 @@ function NameLine({ label, name, onCopy }: { label: string; name: string; onCopy
   );
 }
 
-/** How to reach them. In restricted mode the page neither calls nor leads there. */
+/** Contact details. Restricted customers have no buttons to call or navigate. */
 export function ContactCard({ customer, actions, isRestricted }: ActionProps & { isRestricted: boolean }) {
   const { phone, address } = customer;
   return (
@@ -156,7 +155,7 @@ export function SigningCard({ customer, actions }: ActionProps) {
       <Row label="月预估用电量（万度）" value={customer.monthly_volume ?? '-'} />
       <Row
         label="户号"
-        // Several numbers break between, not within them.
+        // With a space after each comma, a line breaks between two numbers, not within one.
         value={account_number?.replace(/,\s*/g, ', ') ?? '-'}
         right={
           account_number && (

@@ -8,7 +8,6 @@ import { Button, colors, hues, Icon, Section, SourceSheet, space, Text, Touchabl
 
 import { FILE_TITLES, type FileKind, type FileSource } from './CustomerDetail';
 
-/** Any file that can be looked at. */
 export interface PreviewedFile {
   uri: string;
   type: 'image' | 'pdf';
@@ -28,7 +27,7 @@ const LOOKS = {
 type FilesCardProps = {
   bills: readonly CustomerFile[] | null;
   contracts: readonly CustomerFile[] | null;
-  /** Tells whether a file was added. */
+  /** Returns whether a file was added. */
   onAdd: (kind: FileKind, source: FileSource) => Promise<boolean>;
   onOpen: (file: PreviewedFile) => void;
 };
@@ -57,7 +56,7 @@ export function FilesCard({ bills, contracts, onAdd, onOpen }: FilesCardProps) {
 
 type FileListProps = {
   kind: FileKind;
-  /** Null while nobody can tell whether there are any. */
+  /** Null while unknown. */
   files: readonly CustomerFile[] | null;
   onAdd: (kind: FileKind) => void;
   onOpen: (file: PreviewedFile) => void;

@@ -28,12 +28,12 @@ import { getStatusColor } from './detailView';
 import type { CustomerDetailVisit } from './visitRows';
 
 type VisitHistoryProps = {
-  /** Null while nothing is known of them. */
+  /** Null while unknown. */
   visits: readonly CustomerDetailVisit[] | null;
-  /** False while they could not be read: then those that wait for the backend are all that is known. */
+  /** Whether the visits could be read. If not, `visits` has only those waiting to be uploaded. */
   areRead: boolean;
   isLoading: boolean;
-  /** Then the customer has something to show without any visit. */
+  /** The customer has a remark, so no hint is shown when there are no visits. */
   hasNotes: boolean;
   operators: UserIdNames;
   onRetry: () => unknown;
@@ -49,7 +49,7 @@ const ACTIONS = [
   { key: 'delete', label: '删除记录', icon: 'trash-can', danger: true },
 ] as const satisfies readonly ActionItem[];
 
-/** Every visit with what it changed, oldest first. */
+/** Lists the visits, oldest first, with the status change of each. */
 export function VisitHistory({
   visits,
   areRead,

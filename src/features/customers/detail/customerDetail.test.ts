@@ -68,7 +68,7 @@ describe('site photos', () => {
     { uri: 'file:///photos/front.jpg', name: '正门' },
     'file:///photos/hall.jpg',
   ];
-  it('come and go one by one', async () => {
+  it('can be added and deleted one by one', async () => {
     const { detail, stored, captions } = await opened({ site_photos: kept });
     expect(captions()).toEqual(['后门', '正门', '照片-3']);
     await detail.handleDeleteSitePhoto(detail.current().photos![1]!);
@@ -77,7 +77,7 @@ describe('site photos', () => {
     expect(said).toEqual(['添加成功 已添加 2 张照片']);
     const [back, hall, ...added] = (await stored()).site_photos as string[];
     expect([back, hall, added.length]).toEqual([kept[0], kept[2], 2]);
-    // Not in the list of all customers, which the phone could no longer read.
+    // Photos are stored as files: inside the customer list they would make it too large to read.
     for (const photo of added) {
       expect(photo).toContain(KEPT_FILES_FOLDER);
       expect(await readBase64(photo)).toBe(PNG);
@@ -85,7 +85,7 @@ describe('site photos', () => {
     expect(captions()).toEqual(['后门', '照片-2', '照片-3', '照片-4']);
   });
 
-  it('of a draft lie where no cleaning of the cache reaches them', async () => {
+  it('of a draft are stored outside the cache', async () => {
     await setAppMode('network');
     await signInOnPhone(company, SALESMAN);
     await saveDraftCustomer({ shop_sign_name: '昆仑酒店' });
@@ -97,7 +97,7 @@ describe('site photos', () => {
     expect(detail.current().photos).toMatchObject([{ address: expect.stringContaining(KEPT_FILES_FOLDER) }]);
   });
 
-  it('that were removed one right after the other do not come back for a moment', async () => {
+  it("don't reappear briefly when two are deleted in quick succession", async () => {
     const { detail, captions } = await opened({ site_photos: kept });
     const counts: number[] = [];
     detail.subscribe(() => counts.push(captions().length));
@@ -108,7 +108,7 @@ describe('site photos', () => {
     expect(counts).toEqual([2, 1, 1]);
   });
 
-  it('begin with the picture of the shop sign, which does not come back', async () => {
+  it('start with the shop sign picture, which stays deleted once removed', async () => {
     const { detail, stored, captions } = await opened({ shop_sign_image: 'file:///sign.jpg' });
     expect(captions()).toEqual(['照片-1']);
     await picked('new.jpg');
@@ -120,7 +120,7 @@ describe('site photos', () => {
     expect(captions()).toEqual([]);
   });
 
-  it('reach the backend, and a photo that it refuses is not shown as added', async () => {
+  it("are uploaded, and a refused photo isn't shown as added", async () => {
     await setAppMode('network');
     await signInOnPhone(company, SALESMAN);
     const { detail, stored, captions } = await opened({});
@@ -136,7 +136,7 @@ describe('site photos', () => {
     expect(captions()).toHaveLength(1);
   });
 
-  it('added without a signal bring back none that a colleague has removed since', async () => {
+  it("added offline don't bring back a photo that a colleague has removed since", async () => {
     await setAppMode('network');
     await signInOnPhone(company, SALESMAN);
     const { id, detail } = await opened({ site_photos: ['/uploads/old.jpg'] });
@@ -152,7 +152,7 @@ describe('site photos', () => {
   });
 });
 
-it('a contract that was added is listed once, also after the next one', async () => {
+it('lists each added contract once, and reports a refused upload', async () => {
   await setAppMode('network');
   await signInOnPhone(company, SALESMAN);
   const { id, detail } = await opened({});
@@ -174,7 +174,7 @@ it('a contract that was added is listed once, also after the next one', async ()
   expect(data).toHaveLength(2);
 });
 
-it('a visit that could not be deleted stays, and the failure is said', async () => {
+it('keeps a visit that could not be deleted, and shows the reason', async () => {
   await setAppMode('network');
   await signInOnPhone(company, SALESMAN);
   const { id, detail } = await opened({});
@@ -203,7 +203,7 @@ it('a visit that could not be deleted stays, and the failure is said', async () 
   expect(detail.current().visits).toEqual([]);
 });
 
-it('the follow-up comes into the calendar and goes out of it only when the calendar says so', async () => {
+it('shows the follow-up as synced until its calendar event is really deleted', async () => {
   const { id, detail } = await opened({ follow_up_date: '2027-03-05', follow_up_time: '10:30' });
   const synced = () => isSynced(detail.current().calendar, id);
   expect(synced()).toBe(false);
@@ -217,7 +217,7 @@ it('the follow-up comes into the calendar and goes out of it only when the calen
   expect([synced(), calendarBook.events.size]).toEqual([false, 0]);
 });
 
-it('visits tell what each of them changed, oldest first', () => {
+it('lists visits oldest first, each with the status change it made', () => {
   const rows = visitRows([
     { id: 'c', visitDate: '2026-03-05', status: '我方已签约' },
     { id: 'a', visitDate: '2026-03-01', status: '有意向', visitType: '实地拜访' },
@@ -239,7 +239,7 @@ it('visits tell what each of them changed, oldest first', () => {
   ]);
 });
 
-it('a visit that waits for the line shows after a restart, though the others cannot be read', async () => {
+it("shows a pending visit after a restart while the other visits can't be loaded", async () => {
   await setAppMode('network');
   await signInOnPhone(company, SALESMAN);
   const { id } = (await company.as(SALESMAN).get('/api/v1/customers')).data.customers[0];
@@ -264,7 +264,7 @@ it('a visit that waits for the line shows after a restart, though the others can
   expect(detail.current().visits!.filter(({ content }) => content === '看了配电房')).toHaveLength(1);
 });
 
-it('0 is a value for a price and the share of green power, and nothing elsewhere', () => {
+it('shows 0 only for the contract price and the share of green power', () => {
   const zeros = {
     latitude: 0,
     monthly_volume: 0,
@@ -293,6 +293,6 @@ it.each([
   [{ pricing_mode: 'fixed', flat_price: 0.28 }, 'fixed'],
   [{ pricing_mode: 'tou' }, 'tou'],
   [{}, null],
-])('the page shows %o as prices of the mode %s', (prices, pricing_mode) => {
+])('shows the prices %o in the pricing mode %s', (prices, pricing_mode) => {
   expect(customerDetailView({ id: '1', ...prices })).toMatchObject({ pricing_mode });
 });

@@ -4,12 +4,11 @@ import type { Customer } from '@/records/base/types';
 
 import { flag } from '../form/loadedForm';
 
-/** How the page colours a status. */
 export { getCustomerBadgeColor as getStatusColor } from '@/records/vocabulary/statusColors';
 
 type Amount = string | number | null;
 
-/** Texts that the page takes as they are stored. */
+/** Text fields that are shown as stored. */
 const TEXTS = [
   'registered_name',
   'company_name',
@@ -24,7 +23,7 @@ const TEXTS = [
   'competitor_expiry_date',
   'follow_up_date',
   'follow_up_time',
-  // Older records name their event of the phone's calendar themselves.
+  // Older records hold the id of their calendar event themselves.
   'calendar_event_id',
   'calendar_sync_status',
   'contract_date',
@@ -42,7 +41,7 @@ const NUMBERS = ['peak_price', 'flat_price', 'valley_price', 'monthly_volume'] a
 
 type Each<Names extends readonly string[], Value> = Record<Names[number], Value>;
 
-/** One customer as its page shows it. What is empty or 0 in the record is null here, or what the page has for it. */
+/** A customer as shown on its page. Empty values and 0 become null, or the page's default. */
 export interface CustomerDetailView
   extends
     Each<typeof TEXTS, string | null>,
@@ -53,7 +52,6 @@ export interface CustomerDetailView
   contact_name: string;
   phone: string;
   status: string;
-  /** The stored remark. */
   notes: string | null;
   contract_process_date: string | null;
   pricing_mode: string | null;
@@ -66,9 +64,9 @@ export interface CustomerDetailView
   updated_at: string | null;
   created_by?: unknown;
   last_edited_by?: unknown;
-  /** Something of it has yet to reach the backend. */
+  /** Some of the customer's changes haven't been uploaded yet. */
   isWaiting: boolean;
-  /** Why the backend has refused something of it. */
+  /** The backend's reason for refusing a change to the customer. */
   refused?: string;
 }
 

@@ -7,12 +7,12 @@ import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { getLocalCustomerById, isLocalOnlyId } from '@/records/customers';
 import { resolvePhotoUri } from '@/records/photos';
 
-/** The pictures of a customer's premises, which are part of the customer's record. */
+/** A photo of the customer's premises, stored in the customer's record. */
 export interface SitePhoto {
-  /** As an image view takes it. */
+  /** `address`, resolved for display. */
   uri: string;
   caption: string;
-  /** As it stands in the record. */
+  /** The address as stored in the record. */
   address: string;
 }
 
@@ -39,7 +39,10 @@ export const shownSitePhotos = (customer: Customer): SitePhoto[] =>
       caption: (typeof photo === 'object' && photo.name) || `照片-${index + 1}`,
     }));
 
-/** What is to stay on the phone gets files that last, without those that could not be read. */
+/**
+ * Copies photos that stay on the phone into permanent files and leaves out those that can't be read. Photos
+ * that will be uploaded are returned as they are.
+ */
 async function storable(customerId: string, uris: readonly string[]): Promise<string[]> {
   if (!isLocalOnlyId(customerId) && (await getAppMode()) === 'network') return [...uris];
   const stored: string[] = [];
@@ -52,7 +55,7 @@ async function storable(customerId: string, uris: readonly string[]): Promise<st
   return stored;
 }
 
-/** Adds what can be stored; `isWhole` tells whether that was all. */
+/** Adds the photos that can be stored; `isWhole` is false when some of them couldn't be. */
 export async function addSitePhotos(
   customerId: string,
   uris: readonly string[],
@@ -60,7 +63,7 @@ export async function addSitePhotos(
   const added = await storable(customerId, uris);
   const isWhole = added.length === uris.length;
   if (added.length === 0) return { customer: null, isWhole };
-  // The picture of the shop sign stands for the list only as long as that is empty.
+  // The shop sign is shown only while the list is empty, so it becomes the list's first photo.
   const customer = await getLocalCustomerById(customerId);
   const isEmpty = readSitePhotoEntries(customer?.site_photos).length === 0;
   const sign = customer && isEmpty ? signImage(customer) : '';
@@ -70,7 +73,7 @@ export async function addSitePhotos(
 
 export async function removeSitePhoto(customerId: string, { address }: SitePhoto): Promise<Customer> {
   const customer = await getLocalCustomerById(customerId);
-  // Else it would come back as soon as the list is empty.
+  // Otherwise the shop sign would reappear once the list is empty.
   const isSign = customer !== null && address === signImage(customer);
   return changeSitePhotos(customerId, { removed: [address] }, isSign ? { shop_sign_image: null } : {});
 }

@@ -8,7 +8,7 @@ import type { CustomerDetailView } from './detailView';
 
 export type DetailActions = ReturnType<typeof useDetailActions>;
 
-/** What can be done with the customer's data: take them along, call, go there, write a visit, change them. */
+/** Actions of the customer page: copy, call, navigate, record a visit, edit. */
 export function useDetailActions(customer: CustomerDetailView | null, id = customer?.id) {
   const { showInfo, showWarning } = useAlert();
   const router = useSafeRouter();
@@ -34,7 +34,7 @@ export function useDetailActions(customer: CustomerDetailView | null, id = custo
     handleCopyAccountNumber: () => copyField(customer?.account_number, '户号'),
     call: () => {
       if (!customer?.phone) return void showWarning('电话号码为空');
-      // A device without a dialler has nowhere to go.
+      // Fails on a device without a dialler.
       return makePhoneCall(customer.phone).catch(() => undefined);
     },
     handleNavigate: () => {
@@ -43,7 +43,7 @@ export function useDetailActions(customer: CustomerDetailView | null, id = custo
       if (lat && lng) return openAmapNavigation({ lat, lng, name: shop_sign_name || '客户' });
       return openAmapSearch(address);
     },
-    /** A new visit unless one is named: that one is shown, or changed. */
+    /** Opens the form for a new visit, or the given visit to view or edit it. */
     handleVisit: (visit?: { visitId: string; mode?: 'edit' }) =>
       router.push('/customer-followup', { id, ...visit }),
     handleEdit: () => router.push('/customer-create', { editId: customer?.id }),

@@ -8,14 +8,14 @@ export interface CustomerDetailVisit {
   type: string;
   content?: string;
   customer_status?: string;
-  /** What the visit before had led to; the first contact for the first one. */
+  /** Status after the previous visit; "初次接触" for the first one. */
   previous_status?: string;
   market_status?: string;
   next_visit_date?: string;
-  /** The day of the visit, or the moment. */
+  /** Date of the visit, with or without the time. */
   created_at?: string;
   created_by?: string;
-  /** The backend has yet to take it, or has refused it. */
+  /** Not uploaded yet. */
   isWaiting?: boolean;
   isRefused?: boolean;
 }
@@ -38,7 +38,10 @@ function rowFrom(visit: Visit): CustomerDetailVisit {
   };
 }
 
-/** Oldest first; visits without a date before all others. Only where they are all is the first one known. */
+/**
+ * Returns the visits oldest first, those without a date before all others. With `areAll: false` some may be
+ * missing, so the first row needn't be the first contact.
+ */
 export function visitRows(visits: readonly Visit[], { areAll = true } = {}): CustomerDetailVisit[] {
   const rows = [...visits].sort((one, other) => visitMoment(one) - visitMoment(other)).map(rowFrom);
   return rows.map((row, index) => ({

@@ -32,7 +32,7 @@ const MATCHES = {
 };
 const NONE: readonly DupCustomer[] = [];
 
-/** Is this shop somebody's customer already? */
+/** Checks whether a company is already somebody's customer. */
 export function CustomerDuplicatePage() {
   const [lookup] = useState(() => new DuplicateLookup());
   const { keyword, isSearching, result, history } = useWatched(lookup);

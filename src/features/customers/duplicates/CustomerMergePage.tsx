@@ -24,7 +24,7 @@ import { getCustomerDisplayName, loadGroups, type MergePair, mergePair, pairFor 
 
 const FAILURE = '加载重复客户失败';
 
-/** Customers that were entered twice, joined pair by pair. */
+/** Finds duplicate customers and merges them in pairs. */
 export function CustomerMergePage() {
   const back = useNetBack('/');
   const { data, running, hasFailed, reload } = useFocusLoad(loadGroups, (error) =>

@@ -5,7 +5,7 @@ import { keyValue } from '@/platform/keyValue';
 
 import { DuplicateLookup } from './DuplicateLookup';
 
-it('remembers twelve keywords, each once, and shows no answer to a field that was cleared', async () => {
+it('remembers the last twelve keywords without repeats, and drops results once the field is cleared', async () => {
   await setAppMode('offline');
   const older = Array.from({ length: 12 }, (_, index) => `词${index}`);
   await keyValue.set('customer_duplicate_history', JSON.stringify([7, ' ', ...older]));

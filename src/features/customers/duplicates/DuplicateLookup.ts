@@ -8,16 +8,16 @@ import { storedHistory } from './lookupHistory';
 const MOST_KEYWORDS = 12;
 
 interface DuplicateLookupState {
-  /** What stands in the field. */
+  /** Text in the search box. */
   keyword: string;
   isSearching: boolean;
   /** Null before the first search, and once the field is cleared. */
   result: DuplicateSearchResult | null;
-  /** The newest first, each once. */
+  /** Recent searches, newest first, without duplicates. */
   history: readonly string[];
 }
 
-/** Looking a name up among everybody's customers. Of several searches the one started last shows. */
+/** Searches everybody's customers for a name. Only the result of the latest search is shown. */
 export class DuplicateLookup extends Watched<DuplicateLookupState> {
   private readonly searches = newestLoad();
 

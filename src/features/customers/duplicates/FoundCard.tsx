@@ -8,7 +8,7 @@ import { Badge, colors, hues, ListCard, space, Text } from '@/ui';
 const SIGNED_LIST = '已签客户名单';
 const AMBER = { bg: '#FEF3C7', text: hues.warning.strong };
 
-/** Whose a customer is; amber for an entry of the company's list of signed customers. */
+/** Shows who owns a customer; amber for an entry of the company's list of signed customers. */
 export function FoundCard({ found }: { found: DupCustomer }) {
   const isListed = found.source === 'signed_list';
   return (

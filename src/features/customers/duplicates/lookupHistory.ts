@@ -1,4 +1,4 @@
 import { jsonList } from '@/core/storage/jsonEntry';
 
-/** What was looked up among everybody's customers, the newest first. */
+/** Recent duplicate searches, newest first. */
 export const storedHistory = jsonList<unknown>('customer_duplicate_history');

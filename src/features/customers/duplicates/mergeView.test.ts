@@ -18,7 +18,7 @@ const company = await companyForTests();
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 it.each(['offline', 'network'])(
-  '%s: what was agreed with the customer that goes rings, stands in the calendar and names the one that is kept',
+  '%s: reminders and calendar events of the merged customer move to the kept one',
   async (edition) => {
     if (edition === 'network') await signInOnPhone(company, people.wangLei);
     else await setAppMode('offline');
@@ -55,7 +55,7 @@ it.each(['offline', 'network'])(
   },
 );
 
-it('the kept customer keeps its own follow-up and the event of that', async () => {
+it('the kept customer keeps its own follow-up and calendar event', async () => {
   await setAppMode('offline');
   const add = async (shop_sign_name: string, days: number) => {
     const plan = { follow_up_date: todayKeyPlus(days), follow_up_time: '15:00' };

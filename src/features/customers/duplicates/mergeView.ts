@@ -7,31 +7,31 @@ import { type DuplicateGroup, findDuplicateCustomers, mergeCustomers } from '@/r
 
 import { addFigures } from '../list/cards/visitFigures';
 
-/** The one that stays, and the one that goes into it. */
+/** Two duplicates: `secondary` is merged into `primary` and deleted. */
 export interface MergePair {
   primary: Customer;
   secondary: Customer;
 }
 
-/** One pair at a time: the chosen customer and the first other one of its group. */
+/** Pairs the chosen customer with the first other one of its group. Larger groups take several merges. */
 export const pairFor = ({ customers }: DuplicateGroup, primary: Customer): MergePair => ({
   primary,
   secondary: customers.find((customer) => customer !== primary)!,
 });
 
-/** Null when the two are one; else what to tell the user. */
+/** Merges the two. Returns null, or an error message for the user. */
 export async function mergePair({ primary, secondary }: MergePair): Promise<string | null> {
   let problem = '合并过程中出现错误，请重试';
   const isMerged = await mergeCustomers(primary.id, secondary.id, {}, (error) => {
-    // Trying again would not help before the next start.
+    // The message above says to try again, which won't help until the app is restarted.
     if (error instanceof SealedTextError) problem = error.message;
   });
-  // Also what a merge that broke off has handed over is to ring.
+  // Needed after a failed merge, too: it may have moved some appointments already.
   void rescheduleAllNotifications();
   return isMerged ? null : problem;
 }
 
-/** With the figures of their visits; fails when customers or visits cannot be read. */
+/** Finds duplicates and adds their visit counts. Throws when customers or visits can't be read. */
 export async function loadGroups(): Promise<DuplicateGroup[]> {
   const [groups, visits] = await Promise.all([findDuplicateCustomers(), readAllVisitsCached()]);
   addFigures(
@@ -41,7 +41,7 @@ export async function loadGroups(): Promise<DuplicateGroup[]> {
   return groups;
 }
 
-/** Codes that imported customers may carry. */
+/** Labels for the status codes of imported customers. */
 const STATUS_LABELS = {
   pending: '待跟进',
   signed: '已签约',

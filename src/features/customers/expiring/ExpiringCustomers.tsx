@@ -154,7 +154,7 @@ function WarningBar({ days, onPress }: { days: WarningDays; onPress: () => void 
   );
 }
 
-/** Over all entries, whatever the filters; a dash while they are not known. */
+/** Counts all entries, ignoring the filters. Shows dashes until they are loaded. */
 function Counters({ entries, days }: { entries: readonly ExpiringEntry[] | null; days: WarningDays }) {
   const counts = entries && countWarnings(entries, days);
   return (

@@ -30,7 +30,7 @@ it.each([
   ['all', '30days', 'today both'],
   ['contract', '60days', 'contract both'],
   ['renewal', '90days', 'today both'],
-] as const)('of kind %s within %s shows: %s', (kind, period, ids) =>
+] as const)('lists for the type %s and the period %s: %s', (kind, period, ids) =>
   expect(filterEntries(entries, kind, period).map(({ id }) => id)).toEqual(ids.split(' ')),
 );
 
@@ -48,7 +48,7 @@ it.each([
   [4, 'warn', '4 天后到期'],
   [8, 'notice', '8 天后到期'],
   [31, 'normal', '31 天后到期'],
-])('%i days are %s', (days, level, text) =>
+])('a contract that ends in %i days has the level %s', (days, level, text) =>
   expect([pickWorseLevel(undefined, days), pickWorseLevel(days, 90), getStatusText(days)]).toEqual([
     level,
     level,
@@ -56,7 +56,7 @@ it.each([
   ]),
 );
 
-it('a draft on the phone does not tell that no contract ends', async () => {
+it('reports a backend failure even if the phone holds a draft', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await signInOnPhone(company, people.wangLei);
   await saveDraftCustomer({ shop_sign_name: '天山酒店' });

@@ -4,7 +4,7 @@ import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { readAllCustomers, readCustomerList } from '@/records/customers';
 
-/** Whose contract runs out, and how soon. Days count from today; those that have passed are negative. */
+/** Expiring contracts. Days are counted from today and negative for past dates. */
 
 export type ExpiringEntry = Customer & {
   daysUntilRenewal?: number;
@@ -23,21 +23,21 @@ export interface WarningDays {
 
 interface Expiring {
   entries: ExpiringEntry[];
-  /** False while they are only those that the backend has answered before. */
+  /** False while the entries come from the cache because the backend hasn't answered. */
   isWhole: boolean;
 }
 
-/** Fails where there is nothing to show and the customers cannot be read. */
+/** Throws when the customers can't be read and none are cached. */
 export async function loadExpiring(): Promise<Expiring> {
   const { customers, isWhole } =
     (await getAppMode()) === 'offline'
       ? { customers: await readAllCustomers(), isWhole: true }
-      : // Of a part of them, as of drafts alone, neither "none" nor a figure could be told.
+      : // `counts`: a partial list, such as drafts alone, would give wrong figures or claim that nothing expires.
         await readCustomerList({}, { counts: true, waits: false });
   return { entries: expiringEntries(customers), isWhole };
 }
 
-/** In the periods a missing date counts as so far away. */
+/** Days assumed for a missing date when filtering by period. */
 const MISSING_DAYS = 999;
 
 /** The most severe first. */
@@ -71,7 +71,7 @@ export const nearerDays = ({
   daysUntilContract = Infinity,
 }: ExpiringEntry): number => Math.min(daysUntilRenewal, daysUntilContract);
 
-/** The customers with a readable date, by their renewal where they have one, else by their contract's end. */
+/** Returns the customers with a valid date, sorted by renewal date, or by contract end if there is none. */
 export function expiringEntries(customers: readonly Customer[]): ExpiringEntry[] {
   const today = dateKeyToLocal(todayKey())!.getTime();
   const daysUntil = (date: unknown) => {
@@ -91,7 +91,7 @@ export function expiringEntries(customers: readonly Customer[]): ExpiringEntry[]
     .sort((one, other) => order(one) - order(other));
 }
 
-/** Dates that have passed lie in every period. */
+/** Returns the entries of one kind within a period. Every period includes past dates. */
 export const filterEntries = (
   entries: readonly ExpiringEntry[],
   kind: ExpiryKind,

@@ -27,7 +27,7 @@ import { FilesSection } from './sections/FilesSection';
 import { VisitSection } from './sections/VisitSection';
 import { SmartPasteCard } from './smartPaste/SmartPasteCard';
 
-/** Creates a formal customer or edits one. Other parameters begin another form. */
+/** Creates or edits a customer. Changed parameters start a new form. */
 export function CustomerCreatePage() {
   const params = useSafeSearchParams<FormParams>();
   return <CreatePage key={JSON.stringify(params)} params={params} />;
@@ -97,7 +97,7 @@ interface FormSectionsProps {
   onStatusChange: (status: string) => void;
 }
 
-/** What fills the screen at first is there at once, the rest a moment later. */
+/** Renders the sections that fill the first screen at once, and the rest a moment later. */
 function FormSections(props: FormSectionsProps) {
   const isWhole = useDeferredValue(true, false);
   return (

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { useNetBack, useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { Loading, Screen } from '@/ui';
 
-/** Leads on to the form, which takes its place. */
+/** Redirects to the customer form. */
 export function CustomerEditPage() {
   const { id } = useSafeSearchParams<{ id: string }>();
   const router = useSafeRouter();

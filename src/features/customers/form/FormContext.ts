@@ -19,7 +19,10 @@ function useForm() {
 export const useFormFields = (): FormFields => useForm().fields;
 export const useFormView = (): FormView => useForm().view;
 
-/** The field's value; draws again only when it changes. One that cannot be decrypted looks empty, and stays until it is replaced. */
+/**
+ * Returns the field's value and re-renders only when it changes. A value that can't be decrypted reads as
+ * empty; it is kept until the user replaces it.
+ */
 export function useField<Name extends Field>(name: Name): CustomerForm[Name] {
   const fields = useFormFields();
   const value = () => fields.current()[name];

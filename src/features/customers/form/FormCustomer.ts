@@ -9,9 +9,9 @@ import { earlierDraft, type EditedCustomer, type Filling, type FormOrigin, ownNo
 import { fileChanges, type FormChange, isNewNote } from './saving/changes';
 import { saveCustomerFormDraft } from './saving/saveDraft';
 
-/** The customer in the form: what stands in the fields, and what is stored of it. */
+/** Connects the fields of the form with the customer as stored. */
 export class FormCustomer {
-  /** Null for one that was never stored, nor kept as a draft. */
+  /** Null for a new customer that isn't stored as a draft either. */
   edited: EditedCustomer | null = null;
 
   constructor(
@@ -19,15 +19,15 @@ export class FormCustomer {
     public origin: FormOrigin,
   ) {}
 
-  /** As it is stored, without what waits in a draft; nothing of a new one. */
+  /** The customer as stored, without the changes in its draft; undefined for a new customer. */
   get stored(): CustomerForm | undefined {
     return this.edited?.isNew === false ? this.edited.stored : undefined;
   }
 
-  /** What the user has entered here stays. */
+  /** Fills in what is stored, except where the user has entered something. */
   fill({ form, suggested, edited, origin }: Filling): void {
     const { fields } = this;
-    // A note begun below the former visits holds them as they were then.
+    // Once the user has begun a note, it contains the visit history as it was then.
     const history = 'content' in fields.entered ? this.edited?.history : undefined;
     this.edited = { ...edited, history: history ?? edited.history };
     fields.historyLength = this.edited.history.length;
@@ -37,7 +37,7 @@ export class FormCustomer {
     if (fields.current().status === fields.untouched.status) fields.suggest(suggested);
   }
 
-  /** For a save. What waits in a draft was entered, too. */
+  /** The changes to save. Those restored from a draft count as entered by the user. */
   get changes(): FormChange {
     const { fields, edited } = this;
     const [form, untouched] = [fields.current(), edited?.isDraft ? edited.stored : fields.untouched];
@@ -45,21 +45,21 @@ export class FormCustomer {
     return { form, untouched, edited, entered };
   }
 
-  /** A note or a photo belongs to its day; a customer with a name alone can be finished on any. */
+  /** A note or photo belongs to its day; a draft with only a name can be finished on any day. */
   private get isDated(): boolean {
     const { fields, edited, changes } = this;
     const isFilled = isNewNote(changes) || fileChanges(changes).sitePhotos.added.length > 0;
     return isFilled || fields.isDayChosen || edited?.isDated === true;
   }
 
-  /** Fails when it could not be stored. */
+  /** Saves the form as a draft, or throws. */
   async keepDraft(): Promise<void> {
     await this.takeEarlierDraft();
     const { changes, isDated, origin } = this;
     await saveCustomerFormDraft({ ...changes, isDated, origin, suggested: this.fields.suggested });
   }
 
-  /** A customer has one draft: what waits there already comes in like a late answer. */
+  /** Merges in the draft that this customer already has, since there can be only one. */
   private async takeEarlierDraft(): Promise<void> {
     const { edited, fields } = this;
     const earlier = await earlierDraft(fields.current(), edited);
@@ -69,7 +69,7 @@ export class FormCustomer {
     const { isDated, changes: later } = this;
     this.fill({ ...earlier, origin: { ...earlier.origin, ...givenFields(this.origin) } });
     if (!isDated) fields.fill({ visitDate: earlier.form.visitDate });
-    // Who notes another visit has not taken the first one back.
+    // A note about another visit is added to that of the earlier draft instead of replacing it.
     const both = [{ ...earlier, untouched: earlier.edited.stored }, later];
     if (!both.every(isNewNote)) return;
     const [first = '', second = ''] = both.map((one) => ownNote(withoutSealed(one.form), one.edited));

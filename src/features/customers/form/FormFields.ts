@@ -10,43 +10,42 @@ import type { Problem } from './saving/validation';
 
 type Field = keyof CustomerForm;
 
-/** A save does not wait longer than this for something that was picked. */
+/** Longest time that a save waits for picked files. */
 const ARRIVAL_MS = 10_000;
 
-/** A position belongs to its address, a typed region to the choice of one. */
+/** Fields that only make sense together: an address and its position, a region and its typed name. */
 export const PLACE = ['address', 'latitude', 'longitude', 'reach', 'formerAddress', 'lookup'] as const;
 export const TOGETHER = [PLACE, ['region', 'customRegion']] as const;
 
-/** Their entries are added and removed one by one. */
+/** Lists whose entries are merged one by one. */
 export const LISTS = ['sitePhotos', 'bills', 'contracts'] as const;
 export type PickedList = (typeof LISTS)[number];
 
 export type ListEntry = string | CustomerFile;
 export const entryKey = (entry: ListEntry): string => (typeof entry === 'string' ? entry : entry.id);
 
-/** Of these changes the ones to fields that the others leave alone. */
+/** Returns the `changes` to fields that aren't in `others`. */
 export const besides = (changes: FormChanges, others: object): FormChanges =>
   Object.fromEntries(Object.entries(changes).filter(([name]) => !(name in others)));
 
 /**
- * What stands in the form: each field is as it was filled in last (*untouched*), or *suggested* by the form itself, or
- * *entered* by the user. Whoever draws a field looks at that field alone, so that a key stroke draws one field anew and not
- * the whole form.
+ * The values of the form. Each field is as last filled in (the baseline), *suggested* by the form itself, or
+ * *entered* by the user. Controls subscribe to single fields, so that a keystroke doesn't re-render the form.
  */
 export class FormFields extends Watched<CustomerForm> {
   private arriving = new Map<Promise<unknown>, PickedList>();
   private problem: Problem | null = null;
   suggested: FormChanges = {};
-  /** The user has chosen the day of the visit, be it the one that stood there. */
+  /** The user has chosen the visit date, even if it is the preset one. */
   isDayChosen = false;
-  /** Letters of former visits in the note: they don't count towards its limit. */
+  /** Length of the visit history in the note, which doesn't count towards the note's limit. */
   historyLength = 0;
 
   constructor(public untouched: CustomerForm) {
     super(untouched);
   }
 
-  /** Changes may follow from what the form holds at this moment. */
+  /** Applies entries of the user, given as changes or as a function of the current form. */
   override change(changes: FormChanges | ((form: CustomerForm) => FormChanges)): void {
     const given = typeof changes === 'function' ? changes(this.current()) : changes;
     if (this.problem && this.problem.field in given) this.problem = null;
@@ -57,8 +56,8 @@ export class FormFields extends Watched<CustomerForm> {
   }
 
   /**
-   * Fills in what is stored by now, but for what the user has changed here. A photo that was taken out during its upload is
-   * stored under another address: for a customer's `uploaded` tells which.
+   * Fills in what is stored now, except where the user has changed something. `uploaded` returns the address
+   * that a photo has after its upload, so that a photo removed in the meantime stays removed.
    */
   fill(stored: FormChanges, uploaded = (address: string) => address): void {
     const { untouched, suggested, withoutSuggestions } = this;
@@ -67,27 +66,27 @@ export class FormFields extends Watched<CustomerForm> {
     this.untouched = next.untouched;
     this.suggested = {};
     super.change(next.form);
-    // What is stored by now is better than a suggestion.
+    // Newly stored values take precedence over suggestions.
     if (next.form.status === withoutSuggestions.status)
       this.suggest(besides(suggested, changedFields(next.untouched, untouched)));
   }
 
-  /** Fills in what follows from the status, but for what the user has entered. */
+  /** Fills in defaults for the status, except where the user has entered something. */
   suggest(changes: FormChanges): void {
     const open = besides(changes, this.entered);
     this.suggested = { ...this.suggested, ...open };
     super.change(open);
   }
 
-  /** What a status has filled in goes with that status; what the user has entered stays. */
+  /** Removes what the previous status has suggested; what the user has entered stays. */
   withdraw(): void {
     const { withoutSuggestions, suggested } = this;
-    // The region follows from the address.
+    // The region was suggested for the address, not for the status.
     this.suggested = givenFields({ region: suggested.region });
     super.change({ ...withoutSuggestions, ...this.suggested });
   }
 
-  /** For what takes a while to be found: the answer fills in what the user leaves alone from now on. */
+  /** Returns a function that fills in values found later, except in fields changed since this call. */
   awaiting(): (found: FormChanges) => void {
     let untouched = this.current();
     return (found) => {
@@ -105,24 +104,24 @@ export class FormFields extends Watched<CustomerForm> {
     return { ...this.untouched, ...this.entered };
   }
 
-  /** A form that stands open overnight takes the new day, unless it is begun. */
+  /** Whether the user has entered anything. If not, a form left open overnight takes the new date. */
   get isBegun(): boolean {
     return this.isDayChosen || Object.keys(this.entered).length > 0;
   }
 
-  /** Picked photos and files may have to be copied first, which takes a while after the picker has closed. */
+  /** Adds picked photos or files, which may have to be copied first after the picker has closed. */
   async arrival<List extends PickedList>(list: List, picking: Promise<CustomerForm[List]>): Promise<void> {
     const work = picking.then((picked) => this.change((form) => ({ [list]: [...form[list], ...picked] })));
     this.arriving.set(work, list);
     await work.finally(() => this.arriving.delete(work));
   }
 
-  /** For which list the user is picking something. */
+  /** The list that the user is picking something for. */
   get awaited(): PickedList | undefined {
     return [...this.arriving.values()][0];
   }
 
-  /** Before the form is stored: nothing that was picked is left out. */
+  /** Waits for picked photos and files, so that a save includes them. */
   async complete(): Promise<void> {
     if (this.arriving.size === 0) return;
     const all = Promise.allSettled(this.arriving.keys());
@@ -135,7 +134,7 @@ export class FormFields extends Watched<CustomerForm> {
     super.change({});
   }
 
-  /** Why the form could not be saved, where this field is to blame. */
+  /** Returns why this field keeps the form from being saved, or null. */
   problemOf(field: Field): string | null {
     return this.problem?.field === field ? this.problem.message : null;
   }

@@ -23,47 +23,47 @@ import { type Problem, validateCustomerForm } from './saving/validation';
 import { addPhotos } from './sections/placeAndPhotos';
 import { recogniseCustomer } from './smartPaste/recognise';
 
-/** What the session needs of the screen that it belongs to. */
+/** What the session needs from its screen. */
 export interface FormScreen {
   alert: AlertOperations;
   open(path: string, params?: object): void;
   back(): void;
-  /** Brings a field into sight. */
+  /** Scrolls to a field. */
   reveal(field: keyof CustomerForm): void;
   /** Whether the user still sees the form. */
   isShown(): boolean;
 }
 
 /**
- * *unread*: the backend does not answer, and nothing is known of what the form is about. *missing*: there is no such
- * customer. *asking*: the user decides whether the new customer is to stay.
+ * *unread*: the backend doesn't answer and nothing is cached. *missing*: the customer doesn't exist. *asking*:
+ * the user is being asked about the new customer, for example whether it is a duplicate.
  */
 type FormPhase = 'loading' | 'unread' | 'missing' | 'ready' | 'saving' | 'asking' | 'drafting' | 'saved';
 
-/** The closing message is seen for a moment before the form goes. */
+/** How long the success message shows before the form closes. */
 const LEAVE_AFTER_MS = 1000;
 
-/** In the list a draft is known by these. */
+/** Whether a draft of the form could be recognised in the customer list. */
 const isNamed = ({ shopSignName, companyName, contactName, phone }: CustomerForm): boolean =>
   [shopSignName, companyName, contactName, phone].some((text) => text.trim() !== '');
 
 interface FormState {
   phase: FormPhase;
-  /** False while the form shows the customer only as it was read before. */
+  /** False while the form shows a cached customer because the backend hasn't answered. */
   isReached: boolean;
-  /** A new customer begins with a visit; one that is stored can be corrected without any. */
+  /** A new customer needs a note about the first visit; a stored one can be edited without. */
   needsNote: boolean;
   /** False while the customer may have bills or contracts that the form doesn't show. */
   areFilesKnown: boolean;
 }
 
-/** One opened customer form, from the loading to the save: one work at a time, and none after a save. */
+/** An open customer form, from loading to saving. Runs one operation at a time, and none after a save. */
 export class FormSession extends Watched<FormState> {
   readonly fields: FormFields;
   private readonly customer: FormCustomer;
-  /** One id, so that a second press of "保存" makes no second customer. */
+  /** Kept for the whole session, so that pressing "保存" twice doesn't create two customers. */
   private readonly newId = newCustomerId();
-  /** The sign-in has taken the place of the screen. */
+  /** The sign-in screen has replaced this one. */
   private isTaken = false;
   private isAway = false;
   private readonly interruption: Interruption<Partial<FormParams>>;
@@ -91,7 +91,7 @@ export class FormSession extends Watched<FormState> {
       },
       isNew: () => !this.customer.stored,
       restored: backInCache,
-      // The phone may be elsewhere than when the photo was taken.
+      // Added like album photos: the phone may no longer be where the photo was taken.
       add: (picked) => addPhotos(this.fields, Promise.resolve(picked), true),
     });
   }
@@ -135,7 +135,7 @@ export class FormSession extends Watched<FormState> {
     return true;
   }
 
-  /** A late answer of the backend, or a new day, fills what the user has left alone. */
+  /** Fills in a late answer of the backend or the date of a new day, except where the user has made entries. */
   readonly refresh = async (): Promise<void> => {
     if (this.phase === 'unread') return this.load();
     if (this.phase !== 'ready') return;
@@ -155,7 +155,7 @@ export class FormSession extends Watched<FormState> {
     this.customer.fill(opened);
   }
 
-  /** Who comes back to the status that the customer has finds its contract again. */
+  /** Selects a status and fills in its defaults. The customer's stored status brings back its contract. */
   readonly chooseStatus = (status: string): void => {
     const { fields, customer } = this;
     fields.change({ status });
@@ -163,26 +163,25 @@ export class FormSession extends Watched<FormState> {
     fields.suggest(status === customer.stored?.status ? missingIn(form) : broughtBy(form));
   };
 
-  /** Fills in what a chat message tells. */
+  /** Fills in the customer data found in a chat message. */
   readonly paste = (message: string): void => {
     const { fields, customer } = this;
     fields.change(recogniseCustomer(message, withoutSealed(fields.current()), new Date(), customer.stored));
   };
 
-  /** Whether the form holds something of the user's that is stored nowhere. */
   private get isUnsaved(): boolean {
     return this.phase !== 'saved' && Object.keys(this.fields.entered).length > 0;
   }
 
-  /** Leaves the form, after a question when something would be lost. */
+  /** Leaves the form; asks first if entries would be lost. */
   readonly leave = async (): Promise<void> => {
     const { alert, back } = this.screen;
     if (!this.isUnsaved || (await askToLeave(alert))) back();
   };
 
   /**
-   * Something else takes the screen's place, as at the end of a session: what was typed waits as a draft. Without a name it
-   * comes back when the form is opened next.
+   * Called when something else replaces the screen, such as the sign-in after a session has ended. Saves the
+   * entries as a draft; entries without a name are restored when the form is next opened.
    */
   readonly keep = async (): Promise<void> => {
     this.isTaken = true;
@@ -194,10 +193,10 @@ export class FormSession extends Watched<FormState> {
       .then(this.interruption.forget, (error: unknown) => console.error('Failed to save draft:', error));
   };
 
-  /** The user has left the app, which may not live until the way back. */
+  /** Called when the user leaves the app. Keeps the entries, since Android may end it in the background. */
   readonly interrupt = async (): Promise<void> => {
     this.isAway = true;
-    // The network edition stores a customer before it asks about doubles.
+    // The network edition stores a customer before it asks about duplicates.
     const isAsked = this.phase === 'asking' && (await getAppMode()) === 'offline';
     if (isAsked || this.phase === 'ready') await this.interruption.keep();
   };
@@ -207,7 +206,7 @@ export class FormSession extends Watched<FormState> {
     return this.interruption.forget();
   };
 
-  /** Does nothing unless the form is waiting for the user. */
+  /** Runs an operation in the given phase. Does nothing while another one is running or after a save. */
   private async work(phase: FormPhase, action: () => Promise<void>): Promise<void> {
     if (this.phase !== 'ready') return;
     this.change({ phase });
@@ -224,7 +223,7 @@ export class FormSession extends Watched<FormState> {
     }
   }
 
-  /** Says what is missing, and shows where. */
+  /** Shows a warning and scrolls to the field that caused it. */
   private refuse(problem: Problem): void {
     void this.screen.alert.showWarning('提示', problem.message);
     this.fields.blame(problem);
@@ -301,7 +300,7 @@ export class FormSession extends Watched<FormState> {
     return false;
   }
 
-  /** While the user is asked, nothing covers the form. */
+  /** Asks the user without the saving overlay covering the form. */
   private async ask(question: () => Promise<boolean>): Promise<boolean> {
     this.change({ phase: 'asking' });
     const isWanted = await question();
@@ -316,7 +315,7 @@ export class FormSession extends Watched<FormState> {
     });
   }
 
-  /** Each message waits for the one before: a newer dialog would take its place unseen. */
+  /** Shows the messages one after another, since a new dialog would replace the previous one. */
   private async close({ failures, message }: SaveResult): Promise<void> {
     const { alert, back, isShown } = this.screen;
     for (const failure of failures) await alert.showError(failure.title, failure.message);

@@ -4,17 +4,17 @@ import type { CustomerForm } from './customerFormState';
 
 type Field = keyof CustomerForm;
 
-/** Room above a field that was brought into sight: its section can still be told. */
+/** Space above a field after scrolling to it, so that its section can still be recognised. */
 const MARGIN = 80;
 
 const topOf = (view: View | null | undefined): number => view?.getBoundingClientRect().y ?? 0;
 
-/** Where the form's fields are drawn: brings them into sight and holds them there. */
+/** Knows where the fields of the form are drawn, to scroll to them or keep them in place. */
 export class FormView {
   private places = new Map<Field, View>();
   private inputs = new Map<Field, TextInput>();
   private scroller: ScrollView | null = null;
-  /** At the upper edge of the part that scrolls, and around all that is scrolled. */
+  /** `edge` marks the top of the scroll area, `content` wraps everything inside it. */
   private edge: View | null = null;
   private content: View | null = null;
   private held: { field: Field; top: number } | null = null;
@@ -37,7 +37,7 @@ export class FormView {
     this.inputs.get(field)?.focus();
   }
 
-  /** Scrolls until the field stands so far below the upper edge. */
+  /** Scrolls until the field is `below` pixels under the top edge. */
   private moveTo(field: Field, below: number, animated: boolean): void {
     const place = this.places.get(field);
     if (!place || !this.content) return;
@@ -49,7 +49,10 @@ export class FormView {
     this.moveTo(field, MARGIN, true);
   }
 
-  /** Before a change that makes other fields come or go above this one; `settle` follows when they are drawn. */
+  /**
+   * Remembers where the field is before others above it appear or disappear, to scroll it back there
+   * afterwards.
+   */
   hold(field: Field): void {
     this.held = { field, top: topOf(this.places.get(field)) - topOf(this.edge) };
   }

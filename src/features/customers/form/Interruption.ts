@@ -24,31 +24,31 @@ import {
   TOGETHER,
 } from './FormFields';
 
-/** What stands in the form beside what is stored. */
+/** The unsaved part of a form. */
 interface Kept<Params> {
-  /** With which the form was opened. */
+  /** The parameters that the form was opened with. */
   params: Params;
   entered: FormChanges;
   suggested: FormChanges;
-  /** The fields of both and the status, as they were filled in. */
+  /** Baseline values of the fields in `entered` and `suggested`, and of the status. */
   untouched: FormChanges;
   lists: Record<PickedList, { added: ListEntry[]; removed: string[] }>;
-  /** The camera or the gallery was open for this list. */
+  /** The list that the user was picking something for in the camera or gallery. */
   awaited?: PickedList;
-  /** The camera writes into one of these files. */
+  /** The camera writes the photo to one of these files. */
   photoFiles: readonly string[];
-  /** False for a day that is only the one on which the form was filled in. */
+  /** False when the visit date is merely the day on which the form was filled in. */
   isDayChosen?: boolean;
 }
 
-/** An address may hold a whole picture: its length and end are enough. */
+/** Entries are compared by length and last characters, since an address can contain a whole picture. */
 const MARK_LENGTH = 64;
 const markOf = (entry: ListEntry): string => {
   const key = entryKey(entry);
   return `${key.length} ${key.slice(-MARK_LENGTH)}`;
 };
 
-/** Those whose file is gone, or finds no room, are left out. */
+/** Moves the files of the entries. Leaves out entries whose file is missing or can't be stored. */
 async function moved(
   entries: readonly ListEntry[],
   move: (address: string) => Promise<string>,
@@ -61,7 +61,7 @@ async function moved(
   return all.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
 }
 
-/** Back among picked files: among the kept ones it would be deleted, as no record names it yet. */
+/** Copies a kept file back to the cache: no record refers to it yet, so it would be deleted otherwise. */
 export async function backInCache(file: string): Promise<string> {
   if (!file.startsWith('file:')) return file;
   const copy = `${cacheFolder}${makeId('file')}${/\.\w+$/.exec(file)?.[0] ?? ''}`;
@@ -70,28 +70,28 @@ export async function backInCache(file: string): Promise<string> {
 }
 
 interface KeepingForm<Params> {
-  /** The last of them is that of a photo. */
+  /** Identify the form. The last one is the id of a photo record. */
   ids: readonly (string | undefined)[];
   params: Params;
-  /** It was opened without the photo that the kept one had. */
+  /** Called with the kept parameters when the form was opened without the photo that it had before. */
   reopen(params: Params): void;
-  /** Whether it makes a visit, which is of the day on which that was entered. */
+  /** Whether saving records a visit, which belongs to the day on which it was entered. */
   isNew(): boolean;
-  /** Answers the address that it wants for a site photo that was kept. */
+  /** Returns the address to use for a site photo that was kept. */
   restored(file: string): Promise<string>;
   /** Adds site photos as if they had just been taken. */
   add(picked: readonly PickedImage[]): Promise<void>;
 }
 
 /**
- * Android may end the app while its user is in the camera or takes a call. What was entered is kept while the user is
- * away; the form that is opened next with the same ids has it again.
+ * Keeps what was entered while the user is in the camera, a call or another app, since Android may end this
+ * one. The next form with the same ids gets it back.
  */
 export class Interruption<Params> {
   private ids: readonly string[];
   private params: Params;
   private readonly copies = new Map<string, Promise<string>>();
-  /** Until then what is kept is from before the app's end, and stays as it is. */
+  /** False until kept entries have been read; they must not be overwritten before. */
   private hasLooked = false;
 
   constructor(
@@ -102,7 +102,7 @@ export class Interruption<Params> {
     this.params = form.params;
   }
 
-  /** One after the other; never fails. */
+  /** Runs one operation at a time. Never throws. */
   private inTurn(work: () => Promise<void>): Promise<void> {
     return inTurn('interrupted forms', work).catch((error: unknown) =>
       console.warn('[Interruption] not stored or read:', error),
@@ -145,15 +145,15 @@ export class Interruption<Params> {
       await keepInterrupted(this.ids, kept, addresses);
     });
 
-  /** The user is back in the living form, or has saved it. */
+  /** Drops the kept entries after the user has returned to the form or saved it. */
   readonly forget = (): Promise<void> =>
     this.inTurn(async () => {
       if (this.hasLooked) await dropInterrupted(this.ids);
     });
 
   /**
-   * For a form that is filled with what is stored. What was changed there since, or entered here, stays. Answers whether
-   * something was filled in.
+   * Adds kept entries to a loaded form, except to fields that have changed in storage or in the form since.
+   * Returns whether anything was filled in.
    */
   readonly restore = async (): Promise<boolean> => {
     let isFilled = false;
@@ -187,7 +187,7 @@ export class Interruption<Params> {
         await this.addPending(kept.awaited, kept.photoFiles).catch((error: unknown) =>
           console.warn('[Interruption] picture is gone:', error),
         );
-      // A note or a photo belongs to its day; a customer with a name alone can be finished on any.
+      // A note or photo belongs to its day; a form with only a name can be finished on any day.
       const { content, sitePhotos } = changedFields(fields.current(), before);
       const isOfThatDay = this.form.isNew() && Boolean(content?.trim() || sitePhotos?.length);
       const { isDayChosen = !this.form.isNew() } = kept;
@@ -196,7 +196,7 @@ export class Interruption<Params> {
       const filled = changedFields(fields.current(), before);
       isFilled = Object.keys(filled).length > 0;
       if (!isFilled) return;
-      // The entries may be days old, and the day of the visit stands out of sight.
+      // The entries may be days old, and the visit date is further down, out of sight.
       const day = filled.visitDate ? `拜访日期：${formatDateDisplay(filled.visitDate)}。` : '';
       const text = `${day}不需要时，返回并放弃修改即可`;
       showToast({ kind: 'info', title: '已填入上次未保存的内容', text });
@@ -204,7 +204,7 @@ export class Interruption<Params> {
     return isFilled;
   };
 
-  /** What was taken while the app was gone. */
+  /** Adds pictures that were taken after Android had ended the app. */
   private async addPending(list: PickedList, photoFiles: readonly string[]): Promise<void> {
     const picked = await pendingImages(photoFiles);
     if (list === 'sitePhotos') await this.form.add(picked);

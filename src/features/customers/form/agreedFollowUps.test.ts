@@ -49,7 +49,7 @@ async function edit(editId: string, changes: FormChanges, status?: string) {
   await session.save();
   expect(told).toEqual([expect.stringMatching(/^成功：/)]);
 }
-/** The next follow-up, and the hours at which its event stands in the calendar after the next start. */
+/** Returns the state of the next follow-up and the hour of its calendar event, as found after a restart. */
 async function stateOf(id: string) {
   resetMemoryCaches();
   await bringEventsInLine();
@@ -62,7 +62,7 @@ async function stateOf(id: string) {
 const editions = ['offline', 'network'];
 
 it.each(editions)(
-  '%s: a follow-up moved to the afternoon outlives the visit of the morning',
+  "%s: a follow-up moved to the afternoon isn't settled by the morning's visit",
   async (edition) => {
     const id = await customerIn(edition, todayKeyPlus(1));
     const visit = { visitType: '实地拜访', visitDate: todayKey(), content: '老板不在' };
@@ -74,7 +74,7 @@ it.each(editions)(
     await edit(id, { followUpTime: '15:00' });
     expect(await stateOf(id)).toEqual(['open', 15]);
     at(12);
-    // As its user has put it in the phone's own calendar.
+    // The user changes the event in the phone's own calendar.
     for (const event of calendarBook.events.values()) {
       event.startAt.setHours(16);
       event.title = '带合同去昆仑';
@@ -93,27 +93,33 @@ it.each(editions)(
   },
 );
 
-it.each(editions)('%s: the day that a new status suggests is settled by the same save', async (edition) => {
-  const id = await customerIn(edition, '', '无意向');
-  await edit(id, {}, '有意向');
-  expect(await stateOf(id)).toEqual(['settled']);
-});
-
-it.each(editions)('%s: so is that of a new customer whose draft has waited overnight', async (edition) => {
-  await customerIn(edition, '');
-  const first = openFormForTests();
-  first.fields.change({ ...COMPLETE, followUpDate: '', phone: '13900139000' });
-  first.session.chooseStatus('有意向');
-  await first.session.saveDraft();
-  vi.setSystemTime(new Date(`${todayKeyPlus(1)}T09:00`));
-  const draft = (await readLocalCustomersRaw()).find(({ isDraft }) => isDraft)!;
-  await edit(draft.id, {});
-  const saved = (await getLocalCustomers()).find(({ phone }) => phone === '13900139000')!;
-  expect(await stateOf(saved.id)).toEqual(['settled']);
-});
+it.each(editions)(
+  '%s: a follow-up date suggested by a new status is settled by the same save',
+  async (edition) => {
+    const id = await customerIn(edition, '', '无意向');
+    await edit(id, {}, '有意向');
+    expect(await stateOf(id)).toEqual(['settled']);
+  },
+);
 
 it.each(editions)(
-  '%s: a follow-up completed ahead of its day gets no event by another correction',
+  '%s: the suggested follow-up of a new customer is settled when its draft is saved the next day',
+  async (edition) => {
+    await customerIn(edition, '');
+    const first = openFormForTests();
+    first.fields.change({ ...COMPLETE, followUpDate: '', phone: '13900139000' });
+    first.session.chooseStatus('有意向');
+    await first.session.saveDraft();
+    vi.setSystemTime(new Date(`${todayKeyPlus(1)}T09:00`));
+    const draft = (await readLocalCustomersRaw()).find(({ isDraft }) => isDraft)!;
+    await edit(draft.id, {});
+    const saved = (await getLocalCustomers()).find(({ phone }) => phone === '13900139000')!;
+    expect(await stateOf(saved.id)).toEqual(['settled']);
+  },
+);
+
+it.each(editions)(
+  "%s: editing a customer doesn't reopen a follow-up that was completed early",
   async (edition) => {
     const id = await customerIn(edition, todayKeyPlus(3));
     await edit(id, { followUpTime: '14:00' });
@@ -129,7 +135,7 @@ it.each(editions)(
 );
 
 it.each(editions)(
-  '%s: a follow-up that was moved in a draft is open once that is completed',
+  '%s: a follow-up rescheduled in a draft is open once the draft is saved',
   async (edition) => {
     const id = await customerIn(edition, todayKeyPlus(5));
     at(17);
@@ -140,7 +146,7 @@ it.each(editions)(
     fields.change({ followUpDate: todayKey(), followUpTime: '20:00' });
     await session.saveDraft();
     const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
-    // Without an event nothing else tells when it was agreed.
+    // Without a calendar event, only the time noted by the save tells when the follow-up was arranged.
     await edit(draft.id, { syncsCalendar: false });
     expect(await stateOf(id)).toEqual(['open']);
   },

@@ -10,22 +10,22 @@ import {
   shouldShowFollowUpSchedule,
 } from '@/records/vocabulary/vocabularies';
 
-/** What stands in the customer form: texts as they were typed, days as day keys, choices as their stored values. */
+/** Values of the customer form: texts as typed, days as day keys, choices as their stored values. */
 export interface CustomerForm {
   shopSignName: string;
   companyName: string;
   businessType: string;
-  /** The name of a region, or `CUSTOM_REGION`: then `customRegion` holds it. */
+  /** Name of the region, or `CUSTOM_REGION` when `customRegion` holds a typed one. */
   region: string;
   customRegion: string;
   address: string;
   latitude: number | null;
   longitude: number | null;
-  /** How far off the position may be, in metres; null for a stored one. */
+  /** Accuracy of the position in metres; null for a stored position. */
   reach: number | null;
-  /** The one that the position was found with, once another is typed: `spotOf` tells whether it still counts. */
+  /** Address of the position, once another one is typed. `spotOf` tells whether the position still counts. */
   formerAddress: string | null;
-  /** Of a visit's place. *located*: its position is found, and the address of that not yet. */
+  /** Progress of locating the place of a visit. *located*: the position is known, its address not yet. */
   lookup: 'locating' | 'located' | 'failed' | null;
   sitePhotos: readonly string[];
 
@@ -53,7 +53,7 @@ export interface CustomerForm {
   peakPrice: string;
   flatPrice: string;
   valleyPrice: string;
-  /** These two have no field: they travel with the customer they were loaded with. */
+  /** These two have no input; they are saved as they were loaded. */
   sharpPeakPrice: string;
   deepValleyPrice: string;
   needsGreenPower: boolean;
@@ -68,15 +68,15 @@ export interface CustomerForm {
 
   bills: readonly CustomerFile[];
   contracts: readonly CustomerFile[];
-  /** Recognised in a pasted text; only a draft keeps it. */
+  /** Date recognised in a pasted message; stored in drafts only. */
   appointmentDate: string;
 }
 
 export type FormChanges = Partial<CustomerForm>;
 
-/** Stands in `region` and in drafts for a region that was typed. */
+/** Value of `region`, also in drafts, when the user has typed a region. */
 export const CUSTOM_REGION = '__custom__';
-/** Offered as the share of green power, in percent. */
+/** Default share of green power, in percent. */
 export const GREEN_POWER_PERCENT = '35';
 
 export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
@@ -133,13 +133,13 @@ export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
 export const isUnderContract = (status: string): boolean =>
   status === SIGNED_WITH_US || status === SIGNED_ELSEWHERE;
 
-/** The region in words. */
+/** Returns the name of the region, chosen or typed. */
 export const regionOf = ({ region, customRegion }: CustomerForm): string =>
   region === CUSTOM_REGION ? customRegion.trim() : region;
 
 const textOrNull = (text: string): string | null => text.trim() || null;
 
-/** A field that holds the same under two names gets one value for both. */
+/** Returns the contact under both names that each field has. */
 const contact = (name: string, phone: string): CustomerFields => ({
   contact_name: name,
   contact_person: name,
@@ -147,7 +147,10 @@ const contact = (name: string, phone: string): CustomerFields => ({
   contact_phone: phone,
 });
 
-/** A box without a number gives `none`: null deletes the price, undefined leaves it. */
+/**
+ * `counts` tells which pricing modes have prices. An input without a number gives `none`: null deletes the
+ * stored price, undefined keeps it.
+ */
 function pricesIn(
   form: CustomerForm,
   none: null | undefined,
@@ -166,11 +169,11 @@ function pricesIn(
   };
 }
 
-/** A price that was typed before the user changed the mode stands hidden in the form, and isn't the customer's. */
+/** Returns the prices of the selected mode only; those typed for the other mode are hidden in the form. */
 export const pricesFrom = (form: CustomerForm, none: null | undefined): CustomerFields =>
   pricesIn(form, none, (mode) => mode === form.pricingMode);
 
-/** What drafts and finished customers store alike. */
+/** Returns the fields that drafts and finished customers store the same way. */
 function detailsOf(form: CustomerForm): CustomerFields {
   const { status, needsGreenPower } = form;
   const isOurs = status === SIGNED_WITH_US;
@@ -203,7 +206,7 @@ function detailsOf(form: CustomerForm): CustomerFields {
   };
 }
 
-/** The finished customer. */
+/** Returns the fields to store for a finished customer. */
 export const customerFrom = (form: CustomerForm): CustomerFields => ({
   ...detailsOf(form),
   ...contact(form.contactName.trim(), form.phone.trim()),
@@ -219,8 +222,8 @@ export const customerFrom = (form: CustomerForm): CustomerFields => ({
 });
 
 /**
- * The unfinished customer: what was typed stays as it was typed. A status or pricing mode may be taken back on the next
- * day: what it hides stays, too.
+ * Returns the fields to store for a draft: texts as typed, including what the current status or pricing mode
+ * hides, since the user may change that back later.
  */
 export const draftFrom = (form: CustomerForm): CustomerFields =>
   givenFields({

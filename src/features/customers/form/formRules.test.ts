@@ -26,7 +26,7 @@ it.each([
   ['12号，巴音郭楞蒙古自治州', custom('巴音郭楞蒙古自治州')],
   ['县里 3 号', {}],
   ['', {}],
-])('the region of the address %j', (address, region) => {
+])('detects the region of the address %j', (address, region) => {
   expect(detectRegionFromAddress(address)).toEqual(region);
 });
 
@@ -35,11 +35,11 @@ it.each([
   ['和田地区', named('和田地区')],
   ['兵团五师', custom('兵团五师')],
   ['', named('')],
-])('the picker answers %j', (picked, region) => {
+])('fills in the region picked as %j', (picked, region) => {
   expect(regionFromPicker(picked)).toEqual(region);
 });
 
-it('a typed address gives up a region chosen before, and is told from the one that the position belongs to', () => {
+it('typing an address updates the region and remembers which address the position belongs to', () => {
   const form = { ...newCustomerForm(), address: '疏勒县', region: '和田县', latitude: 39, longitude: 76 };
   expect(typedAddress(form, '疏勒县')).toEqual({});
   const other = typedAddress(form, '疏勒');
@@ -55,9 +55,9 @@ it.each([
   ['2026-07-31', '2026-04-01'],
   ['2026-01-20', '2025-11-01'],
   ['2026-02-28', '2025-12-01'],
-  // In its last weeks.
+  // In the last weeks of the contract.
   ['2025-10-31', '2025-10-31'],
-])('a contract until %s is renewed on %s', (end, renewalDate) => {
+])('a contract ending on %s gets the renewal date %s', (end, renewalDate) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 9, 5) });
   expect(chosenEnd(end, new FormFields(newCustomerForm()))).toEqual({ contractExpiryDate: end, renewalDate });
 });
@@ -105,7 +105,7 @@ it.each<[string, today: string, stored: FormChanges, entered: FormChanges[], ren
     [until('2027-12-31'), { status: '无意向' }, { status: '我方已签约' }],
     '2027-11-01',
   ],
-])('the renewal of who %s', (_, today, stored, entered, renewal) => {
+])('gets the renewal date right for a customer who %s', (_, today, stored, entered, renewal) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${today}T10:00`) });
   const fields = new FormFields({ ...newCustomerForm(), ...stored });
   for (const changes of entered) {
@@ -115,7 +115,7 @@ it.each<[string, today: string, stored: FormChanges, entered: FormChanges[], ren
   expect(fields.current()).toMatchObject({ renewalDate: renewal });
 });
 
-it('the renewal that a status has brought gives way to that of the chosen end', () => {
+it('choosing a contract end replaces the renewal date that the status had suggested', () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 5) });
   const fields = new FormFields(newCustomerForm());
   fields.change({ status: '竞品已签约' });
@@ -130,12 +130,15 @@ it.each([
   // Contracts signed at the end of a year are for the next.
   [40, '2026-11-03', '2027-12-13'],
   [58, '2026-12-27', '2027-12-29'],
-])('a renewal drawn %i days after 1 November is on a weekday to come: on %s it is %s', (offset, now, day) => {
-  vi.spyOn(Math, 'random').mockReturnValue((offset + 0.5) / 61);
-  expect(getDefaultRenewalDate(dateKeyToLocal(now)!)).toBe(day);
-});
+])(
+  'a random renewal date %i days after 1 November is a future weekday: on %s it is %s',
+  (offset, now, day) => {
+    vi.spyOn(Math, 'random').mockReturnValue((offset + 0.5) / 61);
+    expect(getDefaultRenewalDate(dateKeyToLocal(now)!)).toBe(day);
+  },
+);
 
-it('a status brings its contract or a follow-up, where no price is agreed and none planned', () => {
+it('a status fills in a contract or follow-up, but keeps an agreed price or planned follow-up', () => {
   const now = new Date(2026, 2, 5);
   const brought = (status: string, form: FormChanges = {}) =>
     broughtBy({ ...newCustomerForm(), ...form, status }, now);
@@ -157,9 +160,9 @@ it('a status brings its contract or a follow-up, where no price is agreed and no
 it.each([
   ['', '2027-11-01'],
   ['2026-12-31', '2026-11-01'],
-  // In its last weeks.
+  // In the last weeks of the contract.
   ['2026-04-30', '2026-04-30'],
-])('who has signed until %j is to renew on %j', (contractExpiryDate, renewalDate) => {
+])('a signed contract ending on %j without a renewal date gets %j', (contractExpiryDate, renewalDate) => {
   const form = { ...newCustomerForm(), status: '我方已签约', contractExpiryDate };
   expect(missingIn(form, new Date(2026, 2, 5)).renewalDate).toBe(renewalDate);
 });
@@ -168,6 +171,6 @@ it.each([
   ['0.3', '0.5250', '0.0750'],
   ['0', '', ''],
   ['面议', '', ''],
-])('the flat price %j gives the others', (flat, peak, valley) => {
+])('calculates the peak and valley prices from the flat price %j', (flat, peak, valley) => {
   expect(typedFlatPrice(flat)).toEqual({ flatPrice: flat, peakPrice: peak, valleyPrice: valley });
 });

@@ -7,7 +7,7 @@ import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary
 import { CUSTOM_REGION, type CustomerForm, type FormChanges, isUnderContract } from './customerFormState';
 import type { FormFields } from './FormFields';
 
-/** What the form fills in by itself: each answers the fields that an entry of the user changes. */
+/** What the form fills in by itself. Each rule returns the fields that change with an entry of the user. */
 
 /** Counties and cities that an address is searched for, in this order. */
 const REGIONS_IN_ADDRESSES = `
@@ -31,7 +31,7 @@ const PICKED_REGIONS = [
   ...REGION_TREE.map(({ name }) => name),
 ];
 
-/** The region that a text names in full, as the form stores it. */
+/** Returns the region whose full name occurs in the text. */
 export const regionNamedIn = (text: string): string | undefined =>
   [...REGIONS_IN_ADDRESSES, ...PICKED_REGIONS].find((name) => text.includes(name));
 
@@ -42,7 +42,7 @@ export function detectRegionFromAddress(address: string): FormChanges {
   return other ? { region: CUSTOM_REGION, customRegion: other } : {};
 }
 
-/** `picked` is what the region picker answers: nothing, a typed name, or a top region with or without its part. */
+/** `picked` comes from the region picker: nothing, a typed name, or a region with or without its sub-region. */
 export function regionFromPicker(picked: string): FormChanges {
   if (!picked) return { region: '', customRegion: '' };
   const top = guessTopRegion(picked);
@@ -50,7 +50,7 @@ export function regionFromPicker(picked: string): FormChanges {
   return { region: guessSubRegion(picked) || top, customRegion: '' };
 }
 
-/** The position that was found before counts only while the typed address completes its own. */
+/** Changes the address. The position found for the old one applies only while the new one extends it. */
 export function typedAddress(form: CustomerForm, address: string): FormChanges {
   if (address === form.address) return {};
   const region = address.length >= LEAST_ADDRESS ? detectRegionFromAddress(address) : {};
@@ -59,8 +59,8 @@ export function typedAddress(form: CustomerForm, address: string): FormChanges {
 }
 
 /**
- * Any weekday of the year's last two months, so that renewals don't all fall on one day. Who signs in these months does so
- * for the year that follows: the renewal is next year's.
+ * Returns a random weekday in the last two months of the year, so that renewals don't all fall on one day.
+ * Contracts signed in these months are for the next year, and so is their renewal.
  */
 export function getDefaultRenewalDate(now = new Date()): string {
   const offset = Math.floor(Math.random() * 61);
@@ -68,7 +68,7 @@ export function getDefaultRenewalDate(now = new Date()): string {
   return workdayKey(new Date(year, 10, 1 + offset));
 }
 
-/** What a newly signed customer pays, in yuan for a kWh. */
+/** Default prices of a newly signed customer, in yuan per kWh. */
 const FLAT_PRICE = '0.21';
 const USUAL_PRICES = {
   peakPrice: '0.3675',
@@ -77,11 +77,11 @@ const USUAL_PRICES = {
   fixedPrice: FLAT_PRICE,
 };
 
-/** Those for which the form has nothing yet. */
+/** Returns the `usual` values of the fields that are still empty. */
 const missing = (form: CustomerForm, usual: FormChanges): FormChanges =>
   Object.fromEntries(Object.entries(usual).filter(([field]) => !form[field as keyof CustomerForm]));
 
-/** What comes with a signature, in the place of a contract that has expired. */
+/** Returns the contract that the form fills in when a customer signs. It replaces an expired one. */
 export function signedContract(form: CustomerForm, renewalDate: string, now: Date): FormChanges {
   if (!isUnderContract(form.status)) return {};
   const today = toLocalDateKey(now);
@@ -89,7 +89,7 @@ export function signedContract(form: CustomerForm, renewalDate: string, now: Dat
   if (form.status !== SIGNED_WITH_US) return contract;
   return {
     ...contract,
-    // Who renews keeps the price until another is typed.
+    // A customer who renews keeps the price until another one is typed.
     ...missing(form, USUAL_PRICES),
     contractProcess: '全部流程办结',
     contractProcessDate: today,
@@ -97,27 +97,27 @@ export function signedContract(form: CustomerForm, renewalDate: string, now: Dat
   };
 }
 
-/** What comes with a status that the user has chosen. */
+/** Returns the defaults for a status that the user has chosen. */
 export function broughtBy(form: CustomerForm, now = new Date()): FormChanges {
   const isDue = shouldShowFollowUpSchedule(form.status) && !form.followUpDate;
   const followUp = isDue && { followUpDate: toLocalDateKey(now), followUpTime: '10:00' };
   return { ...signedContract(form, getDefaultRenewalDate(now), now), ...followUp };
 }
 
-/** What a stored customer lacks: lists often name the region in the address alone. */
+/** Returns defaults for what a stored customer lacks. Lists often name the region only in the address. */
 export function missingIn(form: CustomerForm, now = new Date()): FormChanges {
   const region = form.region ? undefined : regionNamedIn(form.address);
   return { ...(region && { region }), ...missingInContract(form, now) };
 }
 
-/** What was not asked for yet when the customer signed. */
+/** Returns defaults for contract fields that the form didn't ask for when the customer signed. */
 function missingInContract(form: CustomerForm, now: Date): FormChanges {
   if (form.status !== SIGNED_WITH_US) return {};
   const contractExpiryDate = `${now.getFullYear() + 1}-12-31`;
-  // The day of the signature stays open: nobody knows it, and today's would count for this month.
+  // The signing date stays empty: it is unknown, and today's date would count as a contract of this month.
   return missing(form, {
     contractExpiryDate,
-    // Customers of a list have the contract's end alone: the renewal comes before that.
+    // Imported customers have only the end of the contract, from which the renewal date follows.
     renewalDate: renewalBefore(form.contractExpiryDate || contractExpiryDate, toLocalDateKey(now)),
     contractProcess: '全部流程办结',
     renewalStatus: '今年年底要续约',
@@ -142,10 +142,13 @@ export const chosenProcess = (form: CustomerForm, contractProcess: string): Form
   ...(!form.contractProcessDate && { contractProcessDate: todayKey() }),
 });
 
-/** By how many months the renewal comes before a contract that expires in this month; in all others by two. */
+/** Months between the renewal and the end of the contract, by the month of that end; two for all others. */
 const MONTHS_AHEAD: Readonly<Record<number, number>> = { 7: 3, 12: 1 };
 
-/** In the contract's last weeks it is the end itself: nobody has missed a day that was not planned. */
+/**
+ * Returns the renewal date for the end of a contract. If it has already passed, the end itself is used, so that
+ * the renewal doesn't show as missed.
+ */
 function renewalBefore(expiryDate: string, today = todayKey()): string {
   const expiry = dateKeyToLocal(expiryDate);
   if (!expiry) return '';
@@ -154,11 +157,11 @@ function renewalBefore(expiryDate: string, today = todayKey()): string {
   return renewal < today ? expiryDate : renewal;
 }
 
-/** With another end of the contract comes another renewal, unless the user has planned one here. */
+/** Changes the contract's end, and its renewal date unless the user has chosen one in this form. */
 export function chosenEnd(end: string, fields: FormFields): FormChanges {
   const { untouched: stored, withoutSuggestions } = fields;
   const { contractExpiryDate: former, renewalDate } = withoutSuggestions;
-  // The end chosen before may have been a slip: nobody has planned what came with it.
+  // A renewal date that came with the previously chosen end wasn't chosen by the user.
   const isPlanned = ![stored.renewalDate, renewalBefore(former)].includes(renewalDate);
   if (isPlanned || end === fields.current().contractExpiryDate) return { contractExpiryDate: end };
   const storedRenewal = end === stored.contractExpiryDate && stored.renewalDate;

@@ -5,23 +5,22 @@ import { resolvePhotoUri } from '@/records/photos';
 import { type CustomerForm, newCustomerForm } from './customerFormState';
 import { detectRegionFromAddress } from './formRules';
 
-/** What the form can be opened with: texts, but for the capture time. */
 export interface FormParams {
   /** The customer or draft to edit. */
   editId: string;
   /** The telephone lead that becomes a customer. */
   convertFrom: string;
-  /** "true": the photo and its place start the form. */
+  /** "true" when the form starts with a photo and its location. */
   fromPhoto: string;
   photoUri: string;
   /** The phone's copy of the photo. */
   photoFallbackUri: string;
   latitude: string;
   longitude: string;
-  /** Of the position, in metres. */
+  /** Accuracy of the position in metres. */
   accuracy: string;
   address: string;
-  /** Bound to the customer once that is saved. */
+  /** The photo record to link to the customer after saving. */
   photoRecordId: string;
   photoCaptureDate: string | number;
 }
@@ -32,7 +31,7 @@ function captureDay(value: string | number | undefined): string | undefined {
   return moment ? toLocalDateKey(moment) || undefined : undefined;
 }
 
-/** How it begins: empty, or with a photo and its place. */
+/** Returns the initial form: empty, or with a photo and its location. */
 export function startOf(params: Partial<FormParams>): CustomerForm {
   const form = newCustomerForm(captureDay(params.photoCaptureDate));
   if (params.fromPhoto !== 'true') return form;

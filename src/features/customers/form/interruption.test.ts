@@ -7,7 +7,7 @@ import type { FormChanges } from './customerFormState';
 import type { FormParams } from './formStart';
 import { COMPLETE, quiet } from './testing';
 
-/** The app as it is since its last start. */
+/** Returns modules and helpers of the app as started last. */
 async function app() {
   const { keyValueFaults, storedEntries } = await import('@/platform/keyValue/index.node');
   const { openFormForTests } = await import('./testing');
@@ -44,7 +44,7 @@ const bill = (file_uri: string): CustomerFile => ({
   created_at: '2026-03-01T00:00:00.000Z',
 });
 
-it('what was typed outlives the app’s end, with its files and the picture just taken, and comes back once', async () => {
+it('restores an interrupted form once after the app was killed, with its files and latest picture', async () => {
   const { session, fields } = await first.open();
   fields.change({
     ...COMPLETE,
@@ -66,7 +66,7 @@ it('what was typed outlives the app’s end, with its files and the picture just
   const { removeUnusedFiles } = await import('@/records/files/keptFiles');
   await removeUnusedFiles();
   const { openFormForTests } = await import('./testing');
-  // Its user goes and comes before it is read.
+  // The user leaves and returns before the kept form is read.
   await openFormForTests().session.resume();
   const again = await after.open();
   await removeUnusedFiles();
@@ -88,29 +88,32 @@ it.each<[string, FormChanges, day: string, isTold: boolean]>([
   ['a name and the day that was shown', { shopSignName: '天山', visitDate: MONDAY }, MONDAY, true],
   ['a picture taken when the app ended', {}, MONDAY, true],
   ['a picture that was never taken', {}, WEDNESDAY, false],
-])('what comes back two days later with %s', async (_, typed, day, isTold) => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${MONDAY}T10:00`) });
-  const begun = await first.open();
-  begun.fields.change(typed);
-  const isInCamera = Object.keys(typed).length === 0;
-  if (isInCamera) void begun.fields.arrival('sitePhotos', new Promise(() => {}));
-  await begun.session.interrupt();
-  await restartApp();
-  vi.setSystemTime(new Date(`${WEDNESDAY}T10:00`));
-  const after = await app();
-  if (isInCamera && isTold) {
-    const { imageDialogs } = await import('@/platform/imagePicker/index.node');
-    imageDialogs.pending = [{ uri: await after.picture('door.jpg'), width: 1, height: 1 }];
-  }
-  const { registerToastListener } = await import('@/ui/feedback/toast');
-  const toasts: unknown[] = [];
-  registerToastListener(({ title, text }) => toasts.push([title, text?.includes('2026年3月2日')]));
-  const { fields } = await after.open();
-  expect(fields.current()).toMatchObject({ ...typed, visitDate: day });
-  expect(toasts).toEqual(isTold ? [['已填入上次未保存的内容', day === MONDAY]] : []);
-});
+])(
+  'a form left with %s and reopened two days later has the right visit date',
+  async (_, typed, day, isTold) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${MONDAY}T10:00`) });
+    const begun = await first.open();
+    begun.fields.change(typed);
+    const isInCamera = Object.keys(typed).length === 0;
+    if (isInCamera) void begun.fields.arrival('sitePhotos', new Promise(() => {}));
+    await begun.session.interrupt();
+    await restartApp();
+    vi.setSystemTime(new Date(`${WEDNESDAY}T10:00`));
+    const after = await app();
+    if (isInCamera && isTold) {
+      const { imageDialogs } = await import('@/platform/imagePicker/index.node');
+      imageDialogs.pending = [{ uri: await after.picture('door.jpg'), width: 1, height: 1 }];
+    }
+    const { registerToastListener } = await import('@/ui/feedback/toast');
+    const toasts: unknown[] = [];
+    registerToastListener(({ title, text }) => toasts.push([title, text?.includes('2026年3月2日')]));
+    const { fields } = await after.open();
+    expect(fields.current()).toMatchObject({ ...typed, visitDate: day });
+    expect(toasts).toEqual(isTold ? [['已填入上次未保存的内容', day === MONDAY]] : []);
+  },
+);
 
-it('a form begun with a photo comes back with it where no other photo begins one, until local data is wiped', async () => {
+it("restores a form begun from a photo, but not in another photo's form or after a data wipe", async () => {
   const photo = { fromPhoto: 'true', photoUri: 'file:///documents/photos/a.jpg', photoRecordId: 'a' };
   const begun = await first.open({ ...photo, address: '喀什市人民路', latitude: '39.4', longitude: '76' });
   begun.fields.change({ shopSignName: '天山酒店' });
@@ -135,7 +138,7 @@ it('a form begun with a photo comes back with it where no other photo begins one
 it.each<[string, (form: Form) => Promise<unknown>]>([
   ['is back', ({ session }) => session.resume()],
   ['has stored it as a draft at the end of the session', ({ session }) => session.keep()],
-])('nothing comes back after a user who %s', async (_, act) => {
+])("an interrupted form isn't restored if its user %s", async (_, act) => {
   const form = await first.open();
   form.fields.change(COMPLETE);
   await form.session.interrupt();
@@ -144,7 +147,7 @@ it.each<[string, (form: Form) => Promise<unknown>]>([
   expect((await (await app()).open()).fields.entered).toEqual({});
 });
 
-it('the follow-up of a status that was tried and taken back outlives the app’s end', async () => {
+it('restores the follow-up suggested by a status that was then changed back', async () => {
   const { session, fields } = await first.open();
   fields.change({ shopSignName: '天山酒店' });
   for (const status of ['有意向', '待跟进']) session.chooseStatus(status);
@@ -155,7 +158,7 @@ it('the follow-up of a status that was tried and taken back outlives the app’s
   expect((await (await app()).open()).fields.current()).toMatchObject({ followUpDate, followUpTime });
 });
 
-it('what was photographed and noted before it has a name outlives the end of the session', async () => {
+it('keeps the notes and photos of an unnamed customer when the session ends', async () => {
   const { session, fields } = await first.open();
   fields.change({ content: '变压器在后院', sitePhotos: [await first.picture('door.jpg')] });
   await session.keep();
@@ -163,7 +166,7 @@ it('what was photographed and noted before it has a name outlives the end of the
   expect(again.fields.entered).toMatchObject({ content: '变压器在后院', sitePhotos: [expect.any(String)] });
 });
 
-it('what was typed outlives the app’s end while its user is asked about a double', async () => {
+it('restores the form if the app is killed during the duplicate question', async () => {
   await first.addLocalCustomer({ shop_sign_name: COMPLETE.shopSignName });
   const { session, fields } = await first.open();
   fields.change(COMPLETE);
@@ -174,7 +177,7 @@ it('what was typed outlives the app’s end while its user is asked about a doub
   expect((await (await app()).open()).fields.current()).toMatchObject(COMPLETE);
 });
 
-it('a save that goes on while its user is away leaves nothing behind, one that fails does', async () => {
+it('keeps an interrupted form only if the save running in the background fails', async () => {
   const { open, keyValueFaults, storedEntries } = first;
   for (const isFailing of [true, false]) {
     const { session, fields } = await open();
@@ -186,14 +189,14 @@ it('a save that goes on while its user is away leaves nothing behind, one that f
     keyValueFaults.fail = null;
     const kept = () => (storedEntries.get('interrupted_forms') ?? '[]') !== '[]';
     await expect.poll(kept).toBe(isFailing);
-    // The closing message is still there.
+    // The success message is still showing.
     await session.interrupt();
     expect(kept()).toBe(isFailing);
     await session.resume();
   }
 });
 
-it('what was typed in a customer’s form does not come back over what is newer there', async () => {
+it("a restored form doesn't overwrite newer changes to the customer", async () => {
   const { open, addLocalCustomer, updateLocalCustomer } = first;
   const { id } = await addLocalCustomer({
     ...{ shop_sign_name: '天山酒店', status: '待跟进', address: '人民路', latitude: 39, longitude: 76 },

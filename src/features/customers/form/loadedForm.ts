@@ -21,13 +21,13 @@ function choice(value: unknown): string {
 
 const text = (record: Fields, ...names: string[]): string => String(firstGiven(record, ...names) ?? '');
 
-/** As typed; 0 stands for no number. */
+/** Returns the number as text; empty for 0, which stands for no number. */
 const amount = (record: Fields, ...names: string[]): string => {
   const value = firstGiven(record, ...names);
   return value == null || Number(value) === 0 ? '' : String(value);
 };
 
-/** Truth values may be stored as numbers or texts, too. */
+/** Reads a boolean, which may also be stored as a number or text. */
 export const flag = (value: unknown): boolean => !['', '0', 'false'].includes(trimmedText(value));
 
 const position = (record: Fields, ...names: string[]): number | null => {
@@ -43,13 +43,13 @@ const onePrice = (customer: Customer): string =>
 
 export function formFromCustomer(customer: Customer): FormChanges {
   const draft = isDraft(customer);
-  // A visit that was noted for a draft has given it a status already.
+  // Recording a visit for a draft replaces its draft status.
   const status = isDraftStatus(customer.status) ? customer.draft_intended_status || '暂存' : customer.status;
   const region = text(customer, 'route');
   const accounts = text(customer, 'account_number');
   const greenPower = customer.green_power_percent;
   const chosenMode = choice(customer.pricing_mode);
-  // A draft has the prices of both.
+  // A draft has the prices of both modes, so they don't tell which one applies.
   const pricingMode = draft ? chosenMode : pricingModeOf({ ...customer, pricing_mode: chosenMode });
   return {
     shopSignName: text(customer, 'shop_sign_name'),
@@ -101,7 +101,7 @@ export function formFromCustomer(customer: Customer): FormChanges {
 /** "2026/3/5" */
 const shortDay = (value: unknown): string => dayOf(value).replace(/-0?/g, '/');
 
-/** Stands in the note of a customer without a remark: a visit a line, the newest first. */
+/** Shown in the note of a customer without a remark: one visit per line, newest first. */
 export const visitHistory = (visits: readonly Visit[]): string =>
   [...visits]
     .sort((one, other) => visitMoment(other) - visitMoment(one))
@@ -113,7 +113,7 @@ export const visitHistory = (visits: readonly Visit[]): string =>
 
 const FORMAL_STATUSES = FORMAL_CUSTOMER_STATUS_OPTIONS.map(({ value }) => value);
 
-/** The lead's figure in 万度; only without one the range that it was given. */
+/** Returns the lead's monthly usage in 万度 (10,000 kWh), or its usage range when there is no figure. */
 function volumeOf(lead: Lead): string {
   const kwh = leadMonthlyKwh(lead);
   return kwh ? String(Number((kwh / 10_000).toFixed(4))) : normalizeElectricityUsage(lead.electricity_usage);

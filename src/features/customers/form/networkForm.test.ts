@@ -83,7 +83,7 @@ async function leadNamed(name: string): Promise<string> {
   return (await getLocalOutcallCustomers()).find((lead) => lead.name === name)!.id;
 }
 
-it('a customer made without network is complete once the network is back', async () => {
+it('a customer created offline is uploaded with its visit, files, lead and photo', async () => {
   const name = newName();
   const leadId = await leadNamed(name);
   const time = '2026-03-01T00:00:00.000Z';
@@ -113,7 +113,7 @@ it('a customer made without network is complete once the network is back', async
   expect((await getPhotoRecords()).find((one) => one.id === photo.id)).toMatchObject({ boundCustomerId: id });
 });
 
-it('the mark of a lead goes when its customer is refused later', async () => {
+it('a lead is no longer marked as converted once the backend refuses its customer', async () => {
   const name = newName();
   const leadId = await leadNamed(name);
   const { session, fields } = openFormForTests({ convertFrom: leadId });
@@ -130,7 +130,7 @@ it('the mark of a lead goes when its customer is refused later', async () => {
   expect((await getLocalOutcallCustomer(leadId))?.converted_to).toBe('');
 });
 
-it('a customer whom the backend has refused is sent again when he is saved as he stands', async () => {
+it('saving a refused customer again without changes resends it', async () => {
   const name = newName();
   const { session, fields } = openFormForTests();
   fields.change({ ...COMPLETE, shopSignName: name, status: '无意向' });
@@ -147,7 +147,7 @@ it('a customer whom the backend has refused is sent again when he is saved as he
   expect(await getLocalVisits((await onBackend(name)).id)).toMatchObject([{ content: '见到经理' }]);
 });
 
-it('an edit changes what the user changed, also among the files', async () => {
+it('an edit changes only the fields and files that the user changed', async () => {
   const name = newName();
   const { id } = await addLocalCustomer({
     shop_sign_name: name,
@@ -179,7 +179,7 @@ it('an edit changes what the user changed, also among the files', async () => {
 });
 
 it.each(['an open form', 'a draft'])(
-  'what is taken out of %s while it is uploaded stays out',
+  'files removed from %s during their upload stay removed',
   async (place) => {
     const { id } = await addLocalCustomer({ shop_sign_name: newName() });
     company.faults.refuse('POST /api/v1/customer-files');
@@ -200,14 +200,14 @@ it.each(['an open form', 'a draft'])(
   },
 );
 
-it('a bill that a draft takes out is gone, though all the rest is done without signal after a restart', async () => {
+it('a bill removed in a draft is deleted, even if the draft is finished offline after a restart', async () => {
   const { id, session, fields } = await openedByTwo();
   await saveCustomerBills(id, [await file('一月.jpg'), await file('二月.jpg')]);
   await session.refresh();
   fields.change(({ bills }) => ({ bills: bills.slice(1) }));
   await session.saveDraft();
   await company.offline();
-  // With a change that waits for him the phone knows the customer, and not his bills.
+  // The pending change makes the customer available offline, but not his bills.
   await updateLocalCustomer(id, { wechat: 'wx' });
   resetMemoryCaches();
   const second = await edit(id);
@@ -219,7 +219,7 @@ it('a bill that a draft takes out is gone, though all the rest is done without s
   expect(await fileNames(id)).toEqual(['二月.jpg']);
 });
 
-it("a draft whose only bill is refused stays one, and is its customer's at the next press", async () => {
+it('a draft stays if its bill is refused, and saving it again uploads the bill', async () => {
   const { id, session, fields } = await openedByTwo();
   fields.change({ bills: [await file('一月.jpg')] });
   await session.saveDraft();
@@ -248,7 +248,7 @@ const WAITING = {
   contractPrice: 0.31,
   sitePhotos: ['/uploads/a.jpg', '/uploads/b.jpg'],
 };
-/** What a colleague enters while the form stands open. */
+/** What a colleague enters while the form is open. */
 const SIGNED = {
   customerStatus: '我方已签约',
   contactName: '刘洋',
@@ -273,7 +273,7 @@ async function openedByTwo() {
 }
 
 it.each(['saved', 'kept as a draft and saved later'])(
-  'a form that is %s leaves what others have entered since it was opened',
+  'a form that is %s keeps what colleagues have changed since it was opened',
   async (way) => {
     const { name, id, session, fields, told, colleague } = await openedByTwo();
     fields.change(({ sitePhotos }) => ({ department: '工程部', sitePhotos: sitePhotos.slice(1) }));
@@ -297,9 +297,9 @@ it.each(['saved', 'kept as a draft and saved later'])(
   },
 );
 
-it('a draft of changes stands over the customer as a colleague has left it by now', async () => {
+it("a draft of changes shows and keeps a colleague's later changes to the customer", async () => {
   const { name, id, session, fields, colleague } = await openedByTwo();
-  // Who came with a list has no renewal yet: the form suggests one.
+  // An imported customer has no renewal date yet, so the form suggests one.
   await colleague({ ...SIGNED, contractExpiryDate: '2026-12-31' });
   await session.refresh();
   fields.change({ wechat: 'liu88' });
@@ -318,7 +318,7 @@ it('a draft of changes stands over the customer as a colleague has left it by no
   expect(await onBackend(name)).toMatchObject({ ...renewed, wechat: 'liu88' });
 });
 
-it('a draft of changes has what was typed last, though the phone had not heard of a colleague', async () => {
+it("a draft made offline keeps what was typed over a colleague's unseen changes", async () => {
   const { id, colleague } = await openedByTwo();
   await colleague({ customerStatus: '待跟进', followUpDate: '2027-01-20' });
   await company.offline();
@@ -330,7 +330,7 @@ it('a draft of changes has what was typed last, though the phone had not heard o
   expect((await editDraftOf(id)).fields.current()).toMatchObject(typed);
 });
 
-it('a draft of changes is finished without signal, also after a restart, and leaves what others have entered', async () => {
+it("a draft finished offline after a restart is uploaded and keeps colleagues' changes", async () => {
   const { name, id, session, fields, colleague } = await openedByTwo();
   fields.change({ status: '待跟进', wechat: 'liu88', content: '老板不在' });
   await session.saveDraft();
@@ -352,104 +352,108 @@ it('a draft of changes is finished without signal, also after a restart, and lea
   ]);
 });
 
-it.each(['network', 'offline'])('a second draft of a customer adds to the first: %s', async (edition) => {
-  storedEntries.set('app_mode', edition);
-  const { id } = await addLocalCustomer({
-    ...{ shop_sign_name: newName(), status: '待跟进', route: '疏勒县', address: '人民路', wechat: 'wx' },
-    ...{ business_type: '酒店', visit_type: '实地拜访', monthly_volume: 12, remark: '旧备注' },
-    legal_person_name: '买买提',
-    ...{ follow_up_date: '2027-01-05', follow_up_time: '09:30', latitude: 39, longitude: 76 },
-    site_photos: ['/uploads/a.jpg', '/uploads/b.jpg'],
-  });
-  const draft = async (change: (form: CustomerForm) => FormChanges) => {
-    const { session, fields } = openFormForTests({ editId: id });
-    await session.load();
-    fields.change(change);
-    await session.saveDraft();
-  };
-  const bills = [await file('一月.jpg'), await file('二月.jpg')] as const;
-  await saveCustomerBills(id, [await file('去年.jpg')]);
-  await draft(({ sitePhotos }) => ({
-    ...{ wechat: '', department: '工程部', content: '见到经理', bills: [bills[0]] },
-    ...{ region: '__custom__', customRegion: '兵团五师', status: '有意向' },
-    sitePhotos: [...sitePhotos.slice(1), '/uploads/c.jpg'],
-  }));
-  // A colleague's, in the meantime.
-  await updateLocalCustomer(id, {
-    contact_name: '刘洋',
-    contact_person: '刘洋',
-    follow_up_date: '2027-02-02',
-  });
-  await draft((form) => ({
-    ...{ department: '市场部', legalPersonName: '', followUpTime: '11:00' },
-    bills: [...form.bills, bills[1]],
-    sitePhotos: [...form.sitePhotos, '/uploads/d.jpg'],
-  }));
+it.each(['network', 'offline'])(
+  'a second draft of the same customer is merged into the first: %s',
+  async (edition) => {
+    storedEntries.set('app_mode', edition);
+    const { id } = await addLocalCustomer({
+      ...{ shop_sign_name: newName(), status: '待跟进', route: '疏勒县', address: '人民路', wechat: 'wx' },
+      ...{ business_type: '酒店', visit_type: '实地拜访', monthly_volume: 12, remark: '旧备注' },
+      legal_person_name: '买买提',
+      ...{ follow_up_date: '2027-01-05', follow_up_time: '09:30', latitude: 39, longitude: 76 },
+      site_photos: ['/uploads/a.jpg', '/uploads/b.jpg'],
+    });
+    const draft = async (change: (form: CustomerForm) => FormChanges) => {
+      const { session, fields } = openFormForTests({ editId: id });
+      await session.load();
+      fields.change(change);
+      await session.saveDraft();
+    };
+    const bills = [await file('一月.jpg'), await file('二月.jpg')] as const;
+    await saveCustomerBills(id, [await file('去年.jpg')]);
+    await draft(({ sitePhotos }) => ({
+      ...{ wechat: '', department: '工程部', content: '见到经理', bills: [bills[0]] },
+      ...{ region: '__custom__', customRegion: '兵团五师', status: '有意向' },
+      sitePhotos: [...sitePhotos.slice(1), '/uploads/c.jpg'],
+    }));
+    // Changes by a colleague in the meantime.
+    await updateLocalCustomer(id, {
+      contact_name: '刘洋',
+      contact_person: '刘洋',
+      follow_up_date: '2027-02-02',
+    });
+    await draft((form) => ({
+      ...{ department: '市场部', legalPersonName: '', followUpTime: '11:00' },
+      bills: [...form.bills, bills[1]],
+      sitePhotos: [...form.sitePhotos, '/uploads/d.jpg'],
+    }));
 
-  const drafts = (await readLocalCustomersRaw()).filter(({ draft_of }) => draft_of === id);
-  expect(drafts).toHaveLength(1);
-  const { session, fields, told } = openFormForTests({ editId: drafts[0]!.id });
-  await session.load();
-  const photos = ['b', 'c', 'd'].map((name) => `/uploads/${name}.jpg`);
-  expect(fields.current()).toMatchObject({ contactName: '刘洋', status: '有意向', sitePhotos: photos });
-  await session.save();
-  expect(told).toEqual([expect.stringMatching(/^成功：/)]);
-  const customer = (await getLocalCustomerById(id))!;
-  expect(customer).toMatchObject({
-    ...{ route: '兵团五师', status: '有意向', remark: '见到经理', contact_name: '刘洋' },
-    ...{ follow_up_date: '2027-02-02', follow_up_time: '11:00' },
-  });
-  expect([customer.wechat, customer.legal_person_name, customer.department]).toEqual([null, null, '市场部']);
-  expect(readSitePhotos(customer.site_photos).sort()).toEqual([...photos].sort());
-  expect((await fileNames(id)).sort()).toEqual(['一月.jpg', '二月.jpg']);
-  expect(await getLocalVisits(id)).toContainEqual(expect.objectContaining({ content: '见到经理' }));
-});
+    const drafts = (await readLocalCustomersRaw()).filter(({ draft_of }) => draft_of === id);
+    expect(drafts).toHaveLength(1);
+    const { session, fields, told } = openFormForTests({ editId: drafts[0]!.id });
+    await session.load();
+    const photos = ['b', 'c', 'd'].map((name) => `/uploads/${name}.jpg`);
+    expect(fields.current()).toMatchObject({ contactName: '刘洋', status: '有意向', sitePhotos: photos });
+    await session.save();
+    expect(told).toEqual([expect.stringMatching(/^成功：/)]);
+    const customer = (await getLocalCustomerById(id))!;
+    expect(customer).toMatchObject({
+      ...{ route: '兵团五师', status: '有意向', remark: '见到经理', contact_name: '刘洋' },
+      ...{ follow_up_date: '2027-02-02', follow_up_time: '11:00' },
+    });
+    expect([customer.wechat, customer.legal_person_name, customer.department]).toEqual([
+      null,
+      null,
+      '市场部',
+    ]);
+    expect(readSitePhotos(customer.site_photos).sort()).toEqual([...photos].sort());
+    expect((await fileNames(id)).sort()).toEqual(['一月.jpg', '二月.jpg']);
+    expect(await getLocalVisits(id)).toContainEqual(expect.objectContaining({ content: '见到经理' }));
+  },
+);
 
 it.each([
   ['network', 'saved'],
   ['network', 'kept as a draft'],
   ['offline', 'saved'],
   ['offline', 'kept as a draft'],
-])(
-  '%s: correcting a signed customer from a list, %s, makes up no visit and no signature',
-  async (edition, way) => {
-    storedEntries.set('app_mode', edition);
-    const { id } = await addLocalCustomer({
-      ...{
-        shop_sign_name: newName(),
-        status: '我方已签约',
-        route: '疏勒县',
-        address: '人民路',
-        wechat: 'wx',
-      },
-      ...{ business_type: '酒店', visit_type: '实地拜访', monthly_volume: 12, latitude: 39, longitude: 76 },
-      ...{ contact_person: '刘洋', contact_phone: '13800138000' },
-      ...{ legal_person_name: '买买提', legal_person_phone: '13900139000' },
-    });
-    const change = async (editId: string, changes: FormChanges, step: 'save' | 'saveDraft') => {
-      const { session, fields, told } = openFormForTests({ editId });
-      await session.load();
-      expect(session.current().needsNote).toBe(false);
-      fields.change(changes);
-      await session[step]();
-      return told;
-    };
-    if (way === 'saved') {
-      expect(await change(id, { wechat: 'wx2' }, 'save')).toEqual([expect.stringMatching(/^成功：/)]);
-    } else {
-      await change(id, { wechat: 'wx2' }, 'saveDraft');
-      const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
-      expect(await change(draft.id, {}, 'save')).toEqual([expect.stringMatching(/^成功：/)]);
-    }
-    const customer = (await getLocalCustomerById(id))!;
-    expect([customer.wechat, customer.contract_date ?? null]).toEqual(['wx2', null]);
-    expect(await getLocalVisits(id)).toEqual([]);
-    await change(id, { content: '见到经理' }, 'save');
-    expect(await getLocalVisits(id)).toMatchObject([{ visitType: '实地拜访', content: '见到经理' }]);
-  },
-);
+])('%s: correcting an imported signed customer, %s, adds no visit or contract date', async (edition, way) => {
+  storedEntries.set('app_mode', edition);
+  const { id } = await addLocalCustomer({
+    ...{
+      shop_sign_name: newName(),
+      status: '我方已签约',
+      route: '疏勒县',
+      address: '人民路',
+      wechat: 'wx',
+    },
+    ...{ business_type: '酒店', visit_type: '实地拜访', monthly_volume: 12, latitude: 39, longitude: 76 },
+    ...{ contact_person: '刘洋', contact_phone: '13800138000' },
+    ...{ legal_person_name: '买买提', legal_person_phone: '13900139000' },
+  });
+  const change = async (editId: string, changes: FormChanges, step: 'save' | 'saveDraft') => {
+    const { session, fields, told } = openFormForTests({ editId });
+    await session.load();
+    expect(session.current().needsNote).toBe(false);
+    fields.change(changes);
+    await session[step]();
+    return told;
+  };
+  if (way === 'saved') {
+    expect(await change(id, { wechat: 'wx2' }, 'save')).toEqual([expect.stringMatching(/^成功：/)]);
+  } else {
+    await change(id, { wechat: 'wx2' }, 'saveDraft');
+    const draft = (await readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
+    expect(await change(draft.id, {}, 'save')).toEqual([expect.stringMatching(/^成功：/)]);
+  }
+  const customer = (await getLocalCustomerById(id))!;
+  expect([customer.wechat, customer.contract_date ?? null]).toEqual(['wx2', null]);
+  expect(await getLocalVisits(id)).toEqual([]);
+  await change(id, { content: '见到经理' }, 'save');
+  expect(await getLocalVisits(id)).toMatchObject([{ visitType: '实地拜访', content: '见到经理' }]);
+});
 
-it('a customer with a waiting change is not said to have no contract', async () => {
+it("shows contracts as unknown, not as missing, while they can't be loaded", async () => {
   const { id, session } = await openedByTwo();
   await saveCustomerContracts(id, [await file('合同.jpg')]);
   await company.offline();
@@ -463,14 +467,14 @@ it('a customer with a waiting change is not said to have no contract', async () 
   expect(session.fields.current().contracts).toMatchObject([{ file_name: '合同.jpg' }]);
 });
 
-it('a form that nobody has touched sends nothing', async () => {
+it('saving an unchanged form sends nothing', async () => {
   const { session, told } = await openedByTwo();
   company.faults.refuse(/^(PUT|POST) .*customer/);
   await session.save();
   expect(told).toEqual([expect.stringMatching(/^成功：/)]);
 });
 
-it('a late answer fills what the user has left alone, and what goes together is sent together', async () => {
+it('a late answer fills only untouched fields, and related fields are saved together', async () => {
   const { name, session, fields, colleague } = await openedByTwo();
   fields.change({
     status: '待跟进',
@@ -499,7 +503,7 @@ it('a late answer fills what the user has left alone, and what goes together is 
   });
 });
 
-it('files that could not be stored are named before the end is told', async () => {
+it('names the files that could not be saved before reporting success', async () => {
   const name = newName();
   const { session, fields, told } = openFormForTests();
   fields.change({
@@ -518,7 +522,7 @@ it('files that could not be stored are named before the end is told', async () =
   ]);
 });
 
-it('a bill that was stored is not named when another could not be taken out', async () => {
+it("doesn't report a stored bill as failed when deleting another one is refused", async () => {
   const { id } = await addLocalCustomer({ shop_sign_name: newName(), remark: '旧备注' });
   await saveCustomerBills(id, [await file('一月.jpg')]);
   const { session, fields, told } = openFormForTests({ editId: id });
@@ -530,7 +534,7 @@ it('a bill that was stored is not named when another could not be taken out', as
   expect((await fileNames(id)).sort()).toEqual(['一月.jpg', '二月.jpg']);
 });
 
-it('a draft of changes takes its photos to the customer that it belongs to', async () => {
+it('saving a draft of changes moves its photos to the existing customer', async () => {
   const name = newName();
   const { id } = await addLocalCustomer({ shop_sign_name: name, remark: '旧备注' });
   await saveCustomerBills(id, [await file('一月.jpg')]);
@@ -551,13 +555,13 @@ it('a draft of changes takes its photos to the customer that it belongs to', asy
   expect(await readLocalCustomersRaw()).toEqual([]);
 });
 
-it('a draft of a new customer takes its files along to the backend', async () => {
+it('saving the draft of a new customer uploads its files', async () => {
   const name = newName();
   const first = openFormForTests();
   first.fields.change({ ...COMPLETE, shopSignName: name, status: '无意向', bills: [await file('三月.jpg')] });
   await first.session.saveDraft();
   const [draft] = await readLocalCustomersRaw();
-  // Outside of the form, as a merge does.
+  // Changed outside the form, as by a merge.
   await changeCustomerFiles(draft!.id, 'bill', { added: [await file('一月.jpg'), await file('二月.jpg')] });
   const { session, fields, told } = openFormForTests({ editId: draft!.id });
   await session.load();
@@ -567,7 +571,7 @@ it('a draft of a new customer takes its files along to the backend', async () =>
   expect(await fileNames((await onBackend(name)).id)).toEqual(['二月.jpg', '三月.jpg']);
 });
 
-it('a duplicate that only the backend knows is asked about, and not offered to who cannot read it', async () => {
+it("asks about a duplicate known only to the backend, without opening one the user can't read", async () => {
   const name = newName();
   await company.as(OTHER_TEAM).post('/api/v1/customers', { shopSignName: name });
   const { session, fields, told, answers, screen } = openFormForTests();
@@ -586,7 +590,7 @@ it('a duplicate that only the backend knows is asked about, and not offered to w
   expect(session.current().phase).toBe('ready');
 });
 
-it('a new customer is stored before the user is asked about it, and sent only then', async () => {
+it('stores a new customer before asking about duplicates, and sends it only once confirmed', async () => {
   const name = newName();
   await addLocalCustomer({ shop_sign_name: name });
   const { session, fields, answers } = openFormForTests();
@@ -597,7 +601,7 @@ it('a new customer is stored before the user is asked about it, and sent only th
     shownAlerts.length = 0;
     const saving = session.save();
     await eventually(() => expect(shownAlerts).toHaveLength(1));
-    // If the app ends now, the customer is found again, and once.
+    // If the app ends now, the customer is still there afterwards, and only once.
     expect(waiting()).toContain('保存未完成，请打开后重新保存');
     await session.interrupt();
     expect(storedEntries.get('interrupted_forms') ?? '[]').toBe('[]');
@@ -615,7 +619,7 @@ it('a new customer is stored before the user is asked about it, and sent only th
   expect(data.total).toBe(2);
 });
 
-it('a double that is found too late is only told, and is never the customer who was just saved', async () => {
+it('reports a duplicate found after saving, but never the new customer itself', async () => {
   const name = newName();
   await company.as(OTHER_TEAM).post('/api/v1/customers', { shopSignName: name });
   const release = company.faults.hold(/customer-duplicates/);
@@ -628,7 +632,7 @@ it('a double that is found too late is only told, and is never the customer who 
   vi.useRealTimers();
   expect(told).toEqual([expect.stringMatching(/^成功：创建成功/)]);
   const sending = flushPendingCustomerOps();
-  // Long enough for a customer who would not wait for the look.
+  // Long enough to send the customer if it didn't wait for the duplicate check.
   await delay(300);
   release();
   await eventually(() => expect(told[1]).toMatch(/^检测到可能重复的客户：系统里已有相似客户：[^「]*$/));
@@ -639,7 +643,7 @@ it('a double that is found too late is only told, and is never the customer who 
   await onBackend(name);
 });
 
-it('a full phone saves to a backend that answers, and once when an answer was lost', async () => {
+it('saves straight to the backend when the phone is full, without a duplicate after a lost answer', async () => {
   const name = newName();
   keyValueFaults.fail = (verb) => verb === 'set';
   company.faults.dropAnswer(/POST .*customers$/, 1);

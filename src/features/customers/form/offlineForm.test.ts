@@ -115,7 +115,7 @@ describe('a new customer', () => {
     expect(told).toEqual(['成功：客户已保存，并同步到系统日历']);
   });
 
-  it('is left a second later, without a question, and only where it still shows', async () => {
+  it('has its form closed a second after saving, if that is still on screen', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     for (const isShown of [true, false]) {
       const { session, fields, told, screen } = openFormForTests();
@@ -133,7 +133,7 @@ describe('a new customer', () => {
     expect(await readLocalCustomersRaw()).toHaveLength(2);
   });
 
-  it('is left with a question also before it has a name', async () => {
+  it('asks for confirmation when its form is left, even before it has a name', async () => {
     for (const entered of [{ content: '变压器在后院' }, { sitePhotos: ['file:///cache/door.jpg'] }]) {
       const { session, fields, told, answers, screen } = openFormForTests();
       fields.change(entered);
@@ -143,7 +143,7 @@ describe('a new customer', () => {
     }
   });
 
-  it('that exists already is stored only after both questions', async () => {
+  it('that looks like a duplicate is stored only after two confirmations', async () => {
     await addLocalCustomer({ shop_sign_name: '天山酒店', phone: '+86 138-0013-8000' });
     const { session, fields, told, answers, screen } = openFormForTests();
     fields.change({ ...COMPLETE, phone: '13800138000' });
@@ -174,7 +174,7 @@ describe('a new customer', () => {
     expect((await readLocalCustomersRaw())[1]).toMatchObject({ acknowledgeDuplicate: true });
   });
 
-  it('for whom a signature was tapped by mistake has no contract', async () => {
+  it('gets no contract if the signed status was tapped by mistake', async () => {
     const { session, fields } = openFormForTests();
     fields.change(COMPLETE);
     for (const status of ['我方已签约', '有意向']) session.chooseStatus(status);
@@ -201,7 +201,7 @@ describe('a new customer', () => {
     expect((await only()).shop_sign_name).toBe('天山酒店');
   });
 
-  it('made from a lead marks it', async () => {
+  it('created from a lead takes over its data and marks the lead as converted', async () => {
     await addLocalOutcallCustomer({
       name: '昆仑饭店',
       phone: '13700137000',
@@ -234,7 +234,7 @@ describe('a new customer', () => {
     expect(consumeOutcallDirty(leadList), 'the lead list loads again').toBe(true);
   });
 
-  it('made from a lead that has signed gets no contract of its own accord', async () => {
+  it('created from a signed lead gets no default contract', async () => {
     await addLocalOutcallCustomer({ name: '昆仑饭店', phone: '13700137000', customer_status: '我方已签约' });
     const [lead] = await getLocalOutcallCustomers();
     const { session, fields } = openFormForTests({ convertFrom: lead!.id });
@@ -247,7 +247,7 @@ it.each<[string, object, string]>([
   ['in which nothing was entered', {}, '2026-03-05'],
   ['with a name', { shopSignName: '天山酒店' }, '2026-03-04'],
   ['whose day was chosen', { visitDate: '2026-03-04' }, '2026-03-04'],
-])('a form that was left open overnight, %s', async (_, typed, day) => {
+])('a form left open overnight, %s, has the right visit date', async (_, typed, day) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
   const { session, fields } = openFormForTests();
   await session.load();
@@ -283,7 +283,7 @@ describe('an edited customer', () => {
     expect(told).toEqual(['成功：编辑成功']);
   });
 
-  it('gets the visit of an earlier day on that day', async () => {
+  it('gets its visit on the earlier date that was chosen', async () => {
     const { id } = await addLocalCustomer(noted);
     const { session, fields } = await edit(id);
     fields.change({ visitDate: todayKeyPlus(-2), content: '看了配电房' });
@@ -291,7 +291,7 @@ describe('an edited customer', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ visitDate: todayKeyPlus(-2), content: '看了配电房' }]);
   });
 
-  it('gets the visit that was noted in the evening on that day, though it is saved in the morning', async () => {
+  it('gets its visit on the day it was entered, even if saved the next morning', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
     const { id } = await addLocalCustomer(noted);
     const { session, fields } = await edit(id);
@@ -302,7 +302,7 @@ describe('an edited customer', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ visitDate: '2026-03-04' }]);
   });
 
-  it('keeps its contract when it has expired and another signature was tapped by mistake', async () => {
+  it('marked as expired keeps its contract after a mistaken tap on another status', async () => {
     const contract = { contract_date: '2025-03-01', contract_expiry_date: '2026-12-31' };
     const { id } = await addLocalCustomer({ ...stored(), ...contract, status: '我方已签约' });
     const { session } = await edit(id);
@@ -315,7 +315,7 @@ describe('an edited customer', () => {
     ['我方已签约', '刘经理问明年的价格，报价0.33，等他回复'],
     ['我方已签约', '别家来找他签，他没答应'],
     ['到期未续约', '去年签的合同到期了，还没续'],
-  ])('who is %s keeps the contract when a message is pasted: %s', async (status, message) => {
+  ])('with the status %s keeps its contract when this message is pasted: %s', async (status, message) => {
     const prices = { pricing_mode: 'tou', peak_price: 0.525, flat_price: 0.3, valley_price: 0.075 };
     const contract = { contract_date: '2025-03-01', contract_expiry_date: '2026-12-31', ...prices };
     const signers = { contact_name: '刘洋', phone: '13800138000', legal_person_name: '马海涛' };
@@ -329,7 +329,7 @@ describe('an edited customer', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ content: message }]);
   });
 
-  it('is left with a question only where something was typed', async () => {
+  it('asks for confirmation when its form is left only if something was typed', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '天山酒店' });
     const { session, fields, told, answers, screen } = await edit(id);
     await session.leave();
@@ -340,7 +340,7 @@ describe('an edited customer', () => {
     expect([screen.left, told]).toEqual([1, [expect.stringContaining('尚未保存')]]);
   });
 
-  it('without a remark shows its visits, which are not saved again', async () => {
+  it('without a remark shows its past visits, which are not saved again', async () => {
     const { id } = await addLocalCustomer(stored());
     await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });
     await addLocalVisit(id, { visitDate: '2026-03-11', visitType: '电话拜访', content: '没接' });
@@ -352,7 +352,7 @@ describe('an edited customer', () => {
   });
 
   it.each(['save', 'saveDraft'] as const)(
-    '%s keeps of a line added to the shown visits only that line',
+    '%s stores only the line that was added below the shown visits',
     async (way) => {
       const { id } = await addLocalCustomer(stored());
       await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });
@@ -368,7 +368,7 @@ describe('an edited customer', () => {
     },
   );
 
-  it('moved without the calendar does not ring on its old day', async () => {
+  it('loses its calendar event when rescheduled without calendar sync', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', status: '有意向' });
     const save = async (changes: object) => {
       const { session, fields } = await edit(id);
@@ -381,7 +381,7 @@ describe('an edited customer', () => {
     expect(calendarBook.events.size).toBe(0);
   });
 
-  it('keeps its calendar event while that cannot be deleted', async () => {
+  it('has its calendar event deleted by the next save if that failed before', async () => {
     const first = openFormForTests();
     first.fields.change(COMPLETE);
     await first.session.save();
@@ -400,7 +400,7 @@ describe('an edited customer', () => {
   it.each([
     [{ contract_price: 0.33 }, 'fixed'],
     [{ contract_price: 0.33, flat_price: 0.3 }, 'tou'],
-  ])('with the prices %o and no mode opens as %s, and keeps them', async (prices, pricingMode) => {
+  ])('with the prices %o but no pricing mode opens as %s and keeps them', async (prices, pricingMode) => {
     const { id } = await addLocalCustomer({ ...stored(), ...prices });
     const { session, fields } = await edit(id);
     expect(fields.current()).toMatchObject({ pricingMode, fixedPrice: '0.33' });
@@ -409,7 +409,7 @@ describe('an edited customer', () => {
     expect(await only()).toMatchObject({ ...prices, department: '工程部' });
   });
 
-  it('whose region stands in the address alone is not asked for it', async () => {
+  it('gets its missing region from the address', async () => {
     const { id } = await addLocalCustomer({ ...noted, route: '', address: '疏勒县人民路5号' });
     const { session, told } = await edit(id);
     await session.save();
@@ -427,7 +427,7 @@ describe('an edited customer', () => {
     expect(await readLocalCustomersRaw()).toEqual([]);
   });
 
-  it('signed before prices were asked for gets today’s defaults', async () => {
+  it('that was signed without dates and prices gets the current defaults', async () => {
     const { id } = await addLocalCustomer({
       ...stored(),
       status: '我方已签约',
@@ -445,7 +445,7 @@ describe('an edited customer', () => {
 });
 
 describe('a draft', () => {
-  it('that adds to another replaces what its user has entered, and the position with its address', async () => {
+  it("added to an earlier one keeps its planned follow-up and drops the old address's position", async () => {
     const { id } = await addLocalCustomer({ ...stored(), follow_up_date: '', latitude: 0, longitude: 0 });
     const first = await edit(id);
     const planned = { followUpDate: '2027-06-04', followUpTime: '16:00' };
@@ -465,22 +465,25 @@ describe('a draft', () => {
     ['phone', ({ fields }) => fields.change({ phone: '13800138000' }), today],
     ['status', ({ session }) => session.chooseStatus('无意向'), '2025-03-01'],
     ['day of the signature', ({ fields }) => fields.change({ contractDate: '2026-02-02' }), '2026-02-02'],
-  ])('of a renewal, after another that changes the %s, has its contract', async (_, change, contractDate) => {
-    const { id } = await addLocalCustomer({
-      ...stored(),
-      status: '到期未续约',
-      contract_date: '2025-03-01',
-    });
-    const renewal = await edit(id);
-    renewal.session.chooseStatus('我方已签约');
-    await renewal.session.saveDraft();
-    const later = await edit(id);
-    change(later);
-    await later.session.saveDraft();
-    expect((await editDraftOf(id)).fields.current()).toMatchObject({ contractDate });
-  });
+  ])(
+    'of a renewal has the right contract date after a second draft changes the %s',
+    async (_, change, contractDate) => {
+      const { id } = await addLocalCustomer({
+        ...stored(),
+        status: '到期未续约',
+        contract_date: '2025-03-01',
+      });
+      const renewal = await edit(id);
+      renewal.session.chooseStatus('我方已签约');
+      await renewal.session.saveDraft();
+      const later = await edit(id);
+      change(later);
+      await later.session.saveDraft();
+      expect((await editDraftOf(id)).fields.current()).toMatchObject({ contractDate });
+    },
+  );
 
-  it('whose next follow-up is past leaves the appointment that stands', async () => {
+  it("whose follow-up date has passed keeps the customer's current appointment", async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T10:00') });
     const appointment = { follow_up_date: '2027-01-07', follow_up_time: '09:00' };
     const { id } = await addLocalCustomer({ ...stored(), ...appointment });
@@ -493,7 +496,7 @@ describe('a draft', () => {
   });
 
   it.each([{ followUpDate: '2027-03-25' }, { followUpTime: '16:00' }])(
-    'with %o leaves what was entered since: a status, an appointment, a corrected number',
+    "with %o doesn't overwrite a status, appointment or phone number changed since",
     async (planned) => {
       const { id } = await addLocalCustomer(stored());
       const { session, fields } = await edit(id);
@@ -508,7 +511,7 @@ describe('a draft', () => {
     },
   );
 
-  it('that adds a line to an old note has that once when another adds a line, too', async () => {
+  it('combines lines that several drafts add to an old note, without repeating any', async () => {
     const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
     for (const line of ['老板不在', '见到经理', '见到经理']) {
       const { session, fields } = await edit(id);
@@ -518,7 +521,7 @@ describe('a draft', () => {
     expect((await editDraftOf(id)).fields.current().content).toBe('旧备注\n老板不在\n见到经理');
   });
 
-  it('out of an older backup keeps its note when another adds a phone number', async () => {
+  it('from an older backup keeps its note when a second draft adds a phone number', async () => {
     const customer = await addLocalCustomer({ ...stored(), remark: '旧备注' });
     await saveDraftCustomer({ ...customer, remark: '先写的' });
     const later = await edit(customer.id);
@@ -528,7 +531,7 @@ describe('a draft', () => {
     expect(fields.current()).toMatchObject({ phone: '13800138000', content: '先写的' });
   });
 
-  it('whose address was completed has no position any more once another is typed', async () => {
+  it('keeps its position when the address is completed, but not when it is replaced', async () => {
     const place = { latitude: 39.4, longitude: 76.1, address: '疏勒县人民路5号' };
     const first = openFormForTests();
     first.fields.change({ ...COMPLETE, ...place });
@@ -541,7 +544,7 @@ describe('a draft', () => {
     expect(await only()).toMatchObject({ address: '莎车县胜利路2号', latitude: null });
   });
 
-  it('keeps the day of its note when another adds a phone number later', async () => {
+  it('keeps the date of its note when a later draft adds a phone number', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
     const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
     const [first, second] = [await edit(id), await edit(id)];
@@ -554,7 +557,7 @@ describe('a draft', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ visitDate: '2026-03-04', content: '看了配电房' }]);
   });
 
-  it('keeps its note when another brings one, too', async () => {
+  it('keeps its note when a second draft adds another one', async () => {
     const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
     for (const content of ['看了配电房', '报价0.33']) {
       const { session, fields } = await edit(id);
@@ -565,7 +568,7 @@ describe('a draft', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ content: '看了配电房\n报价0.33' }]);
   });
 
-  it('of a new customer takes in what waits in another with this shop sign', async () => {
+  it('of a new customer is merged with an existing draft of the same shop name', async () => {
     const first = openFormForTests();
     const photo = { sitePhotos: [await picture('door.jpg')], contracts: [await bill('合同.jpg')] };
     first.fields.change({ ...COMPLETE, ...photo, content: '老板不在', wechat: 'wx' });
@@ -583,7 +586,7 @@ describe('a draft', () => {
     expect(await getLocalOutcallCustomers()).toMatchObject([{ converted_to: id }]);
   });
 
-  it('stands as it is by now: its suggested follow-up was deleted, and a visit has its status and place', async () => {
+  it('reflects changes made outside its form: a deleted follow-up, a new status and position', async () => {
     const first = openFormForTests();
     first.fields.change({ shopSignName: '天山酒店' });
     first.session.chooseStatus('有意向');
@@ -597,7 +600,7 @@ describe('a draft', () => {
     expect((await edit(id)).fields.current()).toMatchObject({ status: '无意向', ...place });
   });
 
-  it('without a note or photo is of the day on which it is finished', async () => {
+  it('gets its visit date when a note is entered, not when it is created', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
     const first = openFormForTests();
     first.fields.change({ shopSignName: '天山酒店' });
@@ -613,7 +616,7 @@ describe('a draft', () => {
     expect((await edit((await only()).id)).fields.current().visitDate).toBe('2026-03-06');
   });
 
-  it('comes back as it was typed, and becomes a customer with its visit', async () => {
+  it('reopens as it was typed, and becomes a customer with one visit', async () => {
     const first = openFormForTests();
     await first.session.saveDraft();
     expect(first.told).toEqual(['提示：暂存前请先输入门头对外名称']);
@@ -653,14 +656,14 @@ describe('a draft', () => {
       { id: '合同.jpg', file_uri: expect.stringContaining('/customer_files/') },
     ]);
 
-    // Stored as a draft once more, it is a customer that was visited before.
+    // Saved as a draft again, the customer still counts as visited.
     const again = await edit(customer.id);
     await again.session.saveDraft();
     await (await editDraftOf(customer.id)).session.save();
     expect(await visits(customer.id)).toHaveLength(1);
     expect(await getLocalCustomerById(customer.id)).toMatchObject({ status: '有意向' });
 
-    // A new note is still one after it has waited in a draft.
+    // A note still counts as new after it was kept in a draft.
     const noted = await edit(customer.id);
     noted.fields.change({ content: '签了意向书' });
     await noted.session.saveDraft();
@@ -685,20 +688,23 @@ describe('a draft', () => {
     ['a status', signed, { status: '到期未续约' }, { status: '我方已签约' }],
     ['a pricing mode', signed, { pricingMode: 'tou' }, { pricingMode: 'fixed' }],
     ['a signature', interested, { status: '我方已签约' }, { status: '有意向' }],
-  ] as const)('in which %s is taken back the next day has lost nothing', async (_, before, tried, back) => {
-    const { id } = await addLocalCustomer({ ...stored(), ...before });
-    const first = await edit(id);
-    first.fields.change(tried);
-    await first.session.saveDraft();
-    const { session, fields } = await editDraftOf(id);
-    expect(fields.current()).toMatchObject(tried);
-    fields.change(back);
-    await session.save();
-    expect(await only()).toMatchObject(before);
-    expect(await visits(id)).toEqual([]);
-  });
+  ] as const)(
+    'loses no customer data when %s is changed in it and later changed back',
+    async (_, before, tried, back) => {
+      const { id } = await addLocalCustomer({ ...stored(), ...before });
+      const first = await edit(id);
+      first.fields.change(tried);
+      await first.session.saveDraft();
+      const { session, fields } = await editDraftOf(id);
+      expect(fields.current()).toMatchObject(tried);
+      fields.change(back);
+      await session.save();
+      expect(await only()).toMatchObject(before);
+      expect(await visits(id)).toEqual([]);
+    },
+  );
 
-  it('notes its visit with the status that the customer has by then', async () => {
+  it("records its visit with the customer's current status", async () => {
     const { id } = await addLocalCustomer(stored());
     const first = await edit(id);
     first.fields.change({ content: '改了号码' });
@@ -708,7 +714,7 @@ describe('a draft', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ content: '改了号码', status: '无意向' }]);
   });
 
-  it('of a signed customer leaves it signed, and changes it once it is finished', async () => {
+  it('of a signed customer changes that customer only when it is saved', async () => {
     const before = {
       ...stored(),
       status: '我方已签约',
@@ -736,7 +742,7 @@ describe('a draft', () => {
     expect(await visits(id)).toEqual(['状态 客户状态：我方已签约 → 无意向']);
   });
 
-  it('that an earlier version made of the customer itself is finished whole', async () => {
+  it('made by an older app version can be completed', async () => {
     const draft = { isDraft: true, status: '暂存', draft_intended_status: '我方已签约' };
     const { id } = await addLocalCustomer({
       ...stored(),
@@ -750,21 +756,24 @@ describe('a draft', () => {
     expect(await only()).toMatchObject({ id, isDraft: false, status: '无意向', address: '人民路' });
   });
 
-  it.each([true, false])('whose customer is gone becomes a new one: %s', async (isWanted) => {
-    const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
-    const first = await edit(id);
-    first.fields.change({ department: '工程部' });
-    await first.session.saveDraft();
-    await deleteLocalCustomer(id);
-    const { session, told, answers } = await edit((await only()).id);
-    answers.push(isWanted);
-    await session.save();
-    expect(told[0]).toBe('提示：原客户已被删除或不在你的可见范围内，是否另存为新客户？');
-    expect(session.current().phase).toBe(isWanted ? 'saved' : 'ready');
-    expect(await only()).toMatchObject({ isDraft: !isWanted, department: '工程部', address: '人民路' });
-  });
+  it.each([true, false])(
+    'of a deleted customer becomes a new one if the user agrees: %s',
+    async (isWanted) => {
+      const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
+      const first = await edit(id);
+      first.fields.change({ department: '工程部' });
+      await first.session.saveDraft();
+      await deleteLocalCustomer(id);
+      const { session, told, answers } = await edit((await only()).id);
+      answers.push(isWanted);
+      await session.save();
+      expect(told[0]).toBe('提示：原客户已被删除或不在你的可见范围内，是否另存为新客户？');
+      expect(session.current().phase).toBe(isWanted ? 'saved' : 'ready');
+      expect(await only()).toMatchObject({ isDraft: !isWanted, department: '工程部', address: '人民路' });
+    },
+  );
 
-  it('whose customer is gone needs a note before it becomes a new one', async () => {
+  it('of a deleted customer needs a note before it becomes a new one', async () => {
     const { id } = await addLocalCustomer(stored());
     const first = await edit(id);
     first.fields.change({ department: '工程部' });
@@ -778,7 +787,7 @@ describe('a draft', () => {
     expect(await visits((await only()).id)).toEqual(['电话拜访 见到经理']);
   });
 
-  it('has its bill still when the app ends before that is the customer’s', async () => {
+  it('keeps its bill if the app ends while the draft is being saved', async () => {
     const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
     const first = await edit(id);
     first.fields.change({ content: '看了配电房', bills: [await bill('三月.jpg')] });
@@ -795,7 +804,7 @@ describe('a draft', () => {
     await only();
   });
 
-  it('of a lead marks it once it is finished', async () => {
+  it('of a lead marks the lead as converted once it is saved', async () => {
     await addLocalOutcallCustomer({ name: '昆仑饭店', phone: '13700137000' });
     const [lead] = await getLocalOutcallCustomers();
     const first = openFormForTests({ convertFrom: lead!.id });
@@ -807,7 +816,7 @@ describe('a draft', () => {
     expect(await getLocalOutcallCustomers()).toMatchObject([{ converted_to: (await only()).id }]);
   });
 
-  it('keeps what was typed when the screen is taken away', async () => {
+  it('keeps what was typed when the screen closes, even during a failing save', async () => {
     const opened = openFormForTests();
     await opened.session.keep();
     expect(await readLocalCustomersRaw()).toEqual([]);
@@ -817,7 +826,7 @@ describe('a draft', () => {
     await typed.session.keep();
     expect(await only()).toMatchObject({ shop_sign_name: '天山酒店', isDraft: true });
 
-    // While it is being saved, only if that fails.
+    // While a save is running, a draft is kept only if the save fails.
     const saved = openFormForTests();
     saved.fields.change({ ...COMPLETE, shopSignName: '昆仑饭店' });
     let failures = 1;

@@ -22,71 +22,71 @@ import { besides, FormFields, LISTS, TOGETHER } from './FormFields';
 import { missingIn } from './formRules';
 import { formFromCustomer, formFromLead, isDraft, visitHistory } from './loadedForm';
 
-/** The stored customer behind a form, as far as saving has to know it. */
+/** What a save needs to know about the stored customer behind the form. */
 export interface EditedCustomer {
   id: string;
   isDraft: boolean;
-  /** The draft of a customer that was never saved: saving it makes one. */
+  /** A draft of a customer that was never saved; saving it creates the customer. */
   isNew: boolean;
-  /** Then: a visit to it was noted already, so that it needs no first note. */
+  /** A visit to the new customer is already recorded, so no note is required. */
   isVisited: boolean;
-  /** The backend has not taken it: it is sent again by a save, also of an unchanged form. */
+  /** The backend has refused an earlier save. Saving sends it again, even if the form is unchanged. */
   isRefused: boolean;
-  /** The customer whose draft it is. */
+  /** Id of the customer that this draft changes. */
   draftOf: string | null;
-  /** Without what waits in the draft; for a new one as its form began. */
+  /** The form as stored, without the draft's changes. For a new customer, the form as it began. */
   stored: CustomerForm;
-  /** The same as far as it was read: nobody may know of files just now. */
+  /** The part of `stored` that could be read; files may be unavailable at the moment. */
   known: FormChanges;
-  /** Former visits, shown in the form in place of a missing remark. */
+  /** Visit history, which the form shows in place of a missing remark. */
   history: string;
-  /** The draft has a day of its own. */
+  /** The draft has its own visit date. */
   isDated: boolean;
   createdBy: string;
-  /** In epoch milliseconds; now, while a change of this phone waits. */
+  /** Time of the last change in epoch milliseconds; the current time while a change waits to be uploaded. */
   changedAt: number;
-  /** Older records name their event of the phone's calendar themselves. */
+  /** Older records hold the id of their calendar event themselves. */
   calendarEventId: string;
 }
 
-/** The lead or photo that a new customer is made from: after the save it names the customer. */
+/** The lead or photo that a new customer is created from. It is linked to the customer after the save. */
 export interface FormOrigin {
   leadId?: string;
   photoRecordId?: string;
 }
 
-/** What a draft keeps of its form beside the customer's own fields and the files. */
+/** What a draft stores of its form in addition to the customer's fields and files. */
 export interface DraftForm {
   origin: FormOrigin;
-  /** What stood in the fields that differ by now. */
+  /** Baseline values of the fields that were changed. */
   untouched: FormChanges;
   /** The fields that the form has filled in by itself. */
   suggested: readonly (keyof CustomerForm)[];
-  /** What customers have no fields for: how the position was found, or the visit's day where it has one of its own. */
+  /** Values that customers have no field for, such as the accuracy of the position or a chosen visit date. */
   more: FormChanges;
 }
 
-/** What the form of a stored customer or draft is filled in with. */
+/** What the form is filled with when a stored customer or draft is opened. */
 export interface Filling {
   form: CustomerForm;
-  /** What it fills in by itself beside that. */
+  /** Defaults that the form adds by itself. */
   suggested: FormChanges;
   edited: EditedCustomer;
   origin: FormOrigin;
 }
 
 export interface OpenedCustomer extends Filling {
-  /** False while the backend has not answered: then it is the customer as it was read before. */
+  /** False while the customer comes from the cache because the backend hasn't answered. */
   isReached: boolean;
-  /** False while nobody can tell whether it has bills or contracts besides those in the form. */
+  /** False while the customer may have bills or contracts that the form doesn't show. */
   areFilesKnown: boolean;
 }
 
-/** What the user has noted: the former visits stand in the form only to be read. */
+/** Returns the note without the visit history, which the form only displays. */
 export const ownNote = ({ content }: CustomerForm, edited: EditedCustomer | null): string =>
   content.replace(edited?.history.trim() ?? '', '').trim();
 
-/** For parts of the form that it can do without. */
+/** Reads an optional part of the form. Returns `otherwise` when that fails. */
 async function readOr<Value>(work: Promise<Value>, otherwise: Value, failure: string): Promise<Value> {
   try {
     return await work;
@@ -96,32 +96,35 @@ async function readOr<Value>(work: Promise<Value>, otherwise: Value, failure: st
   }
 }
 
-/** Offline a customer that was completed from a draft keeps its id; a later draft of it is no new customer. */
+/**
+ * Whether this is a draft of a customer that was never saved. The id alone doesn't tell: offline, a customer
+ * completed from a draft keeps its id, and may have a later draft.
+ */
 const isNewDraft = (customer: Customer): boolean =>
   isDraft(customer) && customer.id.startsWith('draft_') && !customer.draft_of && !customer.last_edited_at;
 
 const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readShownFiles(id, 'contract')]);
 
-/** Asked side by side with the customer: a silent backend holds the form up once. */
+/** Requested in parallel with the customer, so that the form waits for a silent backend only once. */
 const askForRest = (id: string) =>
   void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
 
-/** A draft keeps its own place, and what tells of its own visit. To files, what came since is added. */
+/** Fields in which a draft ignores later changes to the customer: its place and its visit. Files are merged. */
 const ITS_OWN = Object.fromEntries(
   [...TOGETHER.flat(), ...LISTS, 'content', 'visitType'].map((name) => [name, true]),
 );
-/** An appointment, and what a customer pays: of either, all counts that was entered last, or nothing. */
+/** Fields that are taken over only as a group: the next follow-up, and the prices. */
 const GROUPS = [
   ['followUpDate', 'followUpTime'],
   ['pricingMode', 'fixedPrice', 'peakPrice', 'flatPrice', 'valleyPrice', 'sharpPeakPrice', 'deepValleyPrice'],
 ] as const;
 
-/** A draft is a form that its user has left: the customer as it is `now` comes in like a late answer. */
+/** Restores the form from a draft and merges in the customer's current values, `now`. */
 function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Filling {
   const left = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
   const stored = formFromCustomer(draft);
   const { latitude, longitude } = stored;
-  // A visit or a photo may have found its place since.
+  // A visit or photo may have located the customer since the draft was saved.
   const isFound = latitude !== null && latitude !== left.more?.latitude;
   const own = {
     ...newCustomerForm(),
@@ -131,15 +134,16 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
     bills: draft.draft_bills ?? [],
     contracts: draft.draft_contracts ?? [],
   };
-  // One out of an older backup doesn't tell: it was entered whole, but where the customer itself is the draft.
+  // Drafts from older backups lack the baseline. Everything in them counts as entered, unless the customer's
+  // own record is the draft.
   const unknown = edited.isNew || draft.draft_of ? newCustomerForm() : {};
   const { origin = {}, untouched = unknown } = left;
   const suggested = Object.fromEntries((left.suggested ?? []).map((name) => [name, own[name]]));
   const fields = new FormFields({ ...own, ...untouched });
-  // What was entered last counts: who has corrected a number or signed the customer since then is not undone.
+  // The later change wins, so that a draft doesn't undo a corrected number or a newer signature.
   const isOlder = left.untouched && edited.changedAt >= timeOf(draft.lastSavedAt);
   const later = isOlder ? besides(changedFields(now, fields.untouched, GROUPS), ITS_OWN) : {};
-  // Nor does an appointment that has passed take the place of one that still stands.
+  // A follow-up in the draft that has passed doesn't replace a later one of the customer.
   const { followUpDate } = own;
   const isPast = followUpDate && followUpDate < todayKey() && followUpDate < (now.followUpDate ?? '');
   const standing = isPast && { followUpDate, followUpTime: '' };
@@ -163,7 +167,7 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
   };
 }
 
-/** What waits in the draft whose place that of this form would take; null without one. */
+/** Returns the draft that would be replaced if this form were saved as one, or null. */
 export async function earlierDraft(
   form: CustomerForm,
   edited: EditedCustomer | null,
@@ -177,7 +181,7 @@ export async function earlierDraft(
   return draft ? leftForm(draft, edited.known, edited) : null;
 }
 
-/** Null when there is no such customer; fails when only the backend could tell, and does not. */
+/** Null when there is no such customer. Throws when it isn't cached and the backend doesn't answer. */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
   askForRest(id);
   const read = await storedCustomers.readCustomer(id);
@@ -200,7 +204,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   const history = visitHistory(visits);
   const now: FormChanges = {
     ...(customer && !isNew && { ...formFromCustomer(customer), content: remark || history }),
-    // A draft knows those that the customer had, where nobody else does just now.
+    // Files that can't be read at the moment are taken from the draft.
     ...(files[0] && { bills: files[0] }),
     ...(files[1] && { contracts: files[1] }),
   };
@@ -229,7 +233,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
   };
 }
 
-/** The same for a lead that becomes a customer. */
+/** Loads the form for a lead that becomes a customer; null when the lead doesn't exist. */
 export async function loadConvertSource(id: string): Promise<CustomerForm | null> {
   const { lead, isReached } = await readLead(id);
   if (!lead && !isReached) throw new NoAnswerError();

@@ -10,7 +10,7 @@ import { NO_FILTER } from '../list/filters/filter';
 import { exportAll, exportJianyue } from '../transfer/exporting';
 import { COMPLETE, openFormForTests, quiet } from './testing';
 
-/** A run in which the key could not be read. */
+/** In these tests, the phone's encryption key can't be read. */
 
 const REFUSAL = '加密数据暂时无法读取，请重启应用后再试';
 const sealed = (mark: string) => `enc:v1:${mark.repeat(24)}:${mark.repeat(40)}`;
@@ -36,24 +36,24 @@ async function save(changes: object) {
 }
 
 it.each([{ content: `${sealed('b')}\n又谈了一次` }, { content: '另写的' }, { phone: '13800138000' }])(
-  'saves no change of a sealed field: %o',
+  "refuses to change a field that can't be decrypted: %o",
   async (changes) => {
     expect(await save(changes)).toEqual([`错误：${REFUSAL}`]);
     expect(await readLocalCustomersRaw()).toEqual(customers);
   },
 );
 
-it('saves other changes and keeps the sealed fields', async () => {
+it("saves other changes and keeps the fields that can't be decrypted", async () => {
   await save({ shopSignName: '改名' });
   expect((await readLocalCustomersRaw())[0]).toMatchObject({ ...customers[0], shop_sign_name: '改名' });
 });
 
-it('joins no sealed notes in a merge', async () => {
+it("refuses to merge customers whose notes can't be decrypted", async () => {
   expect(await mergePair({ primary: customers[0]!, secondary: customers[1]! })).toBe(REFUSAL);
   expect(await readLocalCustomersRaw()).toEqual(customers);
 });
 
-it('exports no sealed text in place of numbers and notes', async () => {
+it("refuses to export while phone numbers and notes can't be decrypted", async () => {
   const alert = { showError: vi.fn(), showSuccess: vi.fn(), showWarning: vi.fn() };
   await exportAll(alert, new Set(), NO_FILTER);
   await exportJianyue(alert, new Set());

@@ -6,7 +6,7 @@ import type { FormChanges } from './customerFormState';
 import { FormSession } from './FormSession';
 import type { FormParams } from './formStart';
 
-/** A form without its drawing: what it tells the user, where it leads, and the user's answers. */
+/** Opens a form without rendering it. `told` records its messages, `answers` are the user's replies. */
 export function openFormForTests(params: Partial<FormParams> = {}) {
   const told: string[] = [];
   const answers: boolean[] = [];
@@ -34,7 +34,7 @@ export function openFormForTests(params: Partial<FormParams> = {}) {
   return { session, fields: session.fields, alert, told, answers, screen };
 }
 
-/** Enough to be saved. */
+/** Enough to save a customer. */
 export const COMPLETE: FormChanges = {
   shopSignName: '天山酒店',
   region: '疏勒县',

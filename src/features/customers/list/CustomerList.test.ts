@@ -40,10 +40,10 @@ const opened = async () => {
   return list;
 };
 
-// What is still being stored would reach the next test's phone.
+// Waits for pending writes, which would otherwise reach the next test.
 afterEach(async () => void (await readSavedFilter()));
 
-describe('offline', () => {
+describe('in the offline edition', () => {
   beforeEach(() => setAppMode('offline'));
 
   const fill = (count: number) =>
@@ -54,7 +54,7 @@ describe('offline', () => {
       })),
     );
 
-  it('turns pages, and shows the last one that has rows when its last customer is gone', async () => {
+  it('turns pages, and goes back one when the last page becomes empty', async () => {
     const customers = await fill(41);
     const list = await opened();
     await list.loadCustomerPage(3);
@@ -68,7 +68,7 @@ describe('offline', () => {
     expect((await opened()).current().page).toBe(2);
   });
 
-  it('does not say of a draft that nobody has been at its customer', async () => {
+  it("doesn't show a draft of changes as never visited", async () => {
     const customer = await addLocalCustomer({ shop_sign_name: '天山酒店' });
     await addLocalVisit(customer.id, { visitType: '实地拜访' });
     await saveDraftCustomer({ ...customer, wechat: 'wx' });
@@ -78,7 +78,7 @@ describe('offline', () => {
     expect([visitedAt(true), visitedAt(false)]).toEqual([[undefined], [expect.any(String)]]);
   });
 
-  it('shows whole rows before the others are decrypted', async () => {
+  it('shows the first rows completely before the rest is decrypted', async () => {
     await addLocalCustomers(
       Array.from({ length: 150 }, (_, index) => ({
         shop_sign_name: `客户${index}`,
@@ -100,7 +100,7 @@ describe('offline', () => {
   });
 
   it.each([{ keyword: '88' }, { route: '其他地区' }])(
-    'shows what %o finds before all is decrypted',
+    'shows the first results for %o before everything is decrypted',
     async (filter) => {
       await addLocalCustomers(
         Array.from({ length: 4000 }, (_, index) => ({
@@ -134,14 +134,14 @@ describe('offline', () => {
       for (const { rows } of early) expect(found.slice(0, rows.length)).toEqual(rows);
       expect(await all).toEqual(list.matchingIds());
 
-      // As a list that is known finds them.
+      // The same customers are found once the list is cached.
       const { total } = list.current();
       await list.refresh('quiet');
       expect([names(list), list.current().total]).toEqual([found, total]);
     },
   );
 
-  it('shows on return what was written meanwhile, with its latest note and entry', async () => {
+  it('shows changes from other screens on return, with the latest note and visit date', async () => {
     const [first, second] = await fill(2);
     const list = await opened();
     await addLocalVisit(first!.id, { visitType: '电话拜访', visitDate: '2099-01-02', content: '新的' });
@@ -164,22 +164,25 @@ describe('offline', () => {
   it.each([
     ['before', -1, '手写的'],
     ['after', 1, '照片的'],
-  ])('a photo taken %s a visit of that day was typed: the later is the last note', async (_, hours, note) => {
-    const noon = new Date(2026, 2, 5, 12).getTime();
-    vi.setSystemTime(noon);
-    onTestFinished(() => void vi.useRealTimers());
-    const { id } = (await fill(1))[0]!;
-    await addLocalVisit(id, { visitDate: '2026-03-05', content: '手写的' });
-    await addLocalVisit(id, {
-      visitDate: new Date(noon + hours * 3_600_000).toISOString(),
-      content: '照片的',
-    });
-    await addLocalVisit(id, { visitDate: '2026-03-04', content: '补记的' });
-    expect((await opened()).current().rows[0]!.last_visit_content).toBe(note);
-    expect(visitRows(await getLocalVisits(id)).at(-1)!.content).toBe(note);
-  });
+  ])(
+    'with a photo taken %s the typed visit of that day, the later of the two is the last note',
+    async (_, hours, note) => {
+      const noon = new Date(2026, 2, 5, 12).getTime();
+      vi.setSystemTime(noon);
+      onTestFinished(() => void vi.useRealTimers());
+      const { id } = (await fill(1))[0]!;
+      await addLocalVisit(id, { visitDate: '2026-03-05', content: '手写的' });
+      await addLocalVisit(id, {
+        visitDate: new Date(noon + hours * 3_600_000).toISOString(),
+        content: '照片的',
+      });
+      await addLocalVisit(id, { visitDate: '2026-03-04', content: '补记的' });
+      expect((await opened()).current().rows[0]!.last_visit_content).toBe(note);
+      expect(visitRows(await getLocalVisits(id)).at(-1)!.content).toBe(note);
+    },
+  );
 
-  it('moves no card that was touched until the list is opened again', async () => {
+  it("doesn't reorder touched rows until the list is opened again", async () => {
     await fill(3);
     const list = await opened();
     const [first, second, last] = names(list);
@@ -192,7 +195,7 @@ describe('offline', () => {
     expect(names(list)).toEqual([last, first, second]);
   });
 
-  it('what is chosen while the list comes back stays chosen', async () => {
+  it('keeps a filter chosen while the list is reloading', async () => {
     await fill(2);
     const list = await opened();
     await list.narrow({ status: '有意向' });
@@ -210,7 +213,7 @@ describe('offline', () => {
     expect(list.current().rows.every((row, index) => row === before[index])).toBe(true);
   });
 
-  it('writes the applied filter, the search and the creator included, and begins with it', async () => {
+  it('saves the filter with search and creator, and restores it when opened again', async () => {
     await fill(4);
     const list = await opened();
     await list.narrow({
@@ -245,7 +248,7 @@ describe('offline', () => {
     expect(list.current().filter.status).toBe('有意向');
   });
 
-  it('takes what the statistics hand over once, and begins at the first page', async () => {
+  it('applies a filter handed over by the statistics once, starting at the first page', async () => {
     await fill(50);
     const list = await opened();
     await list.loadCustomerPage(2);
@@ -263,7 +266,7 @@ describe('offline', () => {
     expect([...storedEntries.keys()].filter((key) => /^filter_(?!global)/.test(key))).toEqual([]);
   });
 
-  it('a figure opens as many customers as it has counted, though the changes of one wait unfinished', async () => {
+  it("opened from a statistics figure, doesn't list a draft of changes as a second customer", async () => {
     const [first] = await fill(2);
     await saveDraftCustomer({ ...first, business_type: '酒店' });
     await updateLocalCustomer(first!.id, { business_type: '酒店' });
@@ -273,7 +276,7 @@ describe('offline', () => {
     expect(list.matchingIds()).toEqual([first!.id]);
   });
 
-  it('a note is searched when typing pauses', async () => {
+  it('searches visit notes once typing pauses', async () => {
     const [first] = await fill(2);
     await addLocalVisit(first!.id, { visitType: '实地拜访', content: '领导不在，改天再来' });
     const list = await opened();
@@ -291,7 +294,7 @@ describe('with the backend', () => {
     await signInOnPhone(company, SALESMAN);
   });
 
-  it('only the load started last shows', async () => {
+  it('shows only the result of the latest load', async () => {
     const list = await opened();
     const release = company.faults.hold(({ query }) => query.status === '有意向');
     const slow = list.narrow({ status: '有意向' });
@@ -303,7 +306,7 @@ describe('with the backend', () => {
     expect(list.current()).toMatchObject({ total, filter: { status: '' } });
   });
 
-  it('a slow reload puts no banner above cards that are touched', async () => {
+  it('a slow reload shows no warning banner above touched rows', async () => {
     const list = await opened();
     await eventually(() => expect(list.current()).toMatchObject({ isWhole: true, isReadingVisits: false }));
     list.noteTouch();
@@ -316,17 +319,17 @@ describe('with the backend', () => {
     await reading;
     expect(list.current()).toMatchObject({ isWhole: true, loading: null });
 
-    // Without an answer it says so.
+    // Without an answer, the list shows that it is incomplete.
     company.faults.refuse(/customers/);
     clearNetCustomersCache();
     await list.refresh('quiet');
     expect(list.current().isWhole).toBe(false);
   });
 
-  it('customers show while their visits are still being read', async () => {
+  it('shows customers while their visits are still loading', async () => {
     const release = company.faults.hold('POST /api/v1/customer-timeline/batch-by-customers');
     const list = new CustomerList();
-    // On a busy machine they are late.
+    // On a busy machine, the visits may come later than the first load.
     onTestFinished(onReplayed(() => list.refresh('quiet')));
     void list.handleFocus();
     await eventually(() => expect(list.current().isLoaded).toBe(true));
@@ -336,7 +339,7 @@ describe('with the backend', () => {
     await eventually(() => expect(withNote()).toBeGreaterThan(0));
   });
 
-  it('visits that come too late for the first load show once they are there', async () => {
+  it('shows late visits once they arrive, and never as missing before', async () => {
     const release = company.faults.hold('POST /api/v1/customer-timeline/batch-by-customers');
     const list = await opened();
     const withNote = () => list.current().rows.filter((row) => row.last_visit_content).length;
@@ -348,11 +351,11 @@ describe('with the backend', () => {
     onTestFinished(onReplayed(() => list.refresh('quiet')));
     release();
     await eventually(() => expect(withNote()).toBeGreaterThan(0));
-    // Nothing was said of them in between.
+    // In the meantime, no visited customer was shown as unvisited.
     expect(list.current().rows.filter((row) => row.last_visit_at && unvisited.has(row.id))).toEqual([]);
   });
 
-  it('visits come in groups, the top of the list first; what is not known is not told', async () => {
+  it('loads visits in batches from the top, and never shows unloaded ones as missing', async () => {
     const me = company.as(SALESMAN);
     const customers = Array.from({ length: 150 }, (_, at) => ({ shopSignName: `新店${at}` }));
     await me.post('/api/v1/customers/import', { customers });
@@ -371,7 +374,7 @@ describe('with the backend', () => {
     await list.narrow({ visitCount: '0' });
     expect(list.current().total).toBe(100);
 
-    // The line breaks: what has come still counts, and a group that is lost once comes all the same.
+    // The connection breaks: visits already read still count, and a group that fails once is requested again.
     release();
     await eventually(() =>
       expect(list.current()).toMatchObject({ isReadingVisits: false, isWhole: false, total: 100 }),
@@ -382,7 +385,7 @@ describe('with the backend', () => {
     expect(list.current().total).toBeGreaterThan(150);
   });
 
-  it('a customer made without network stays marked when it is sent', async () => {
+  it('a customer created offline stays selected after it is uploaded', async () => {
     const list = await opened();
     company.faults.refuse(/./);
     await addLocalCustomer({ shop_sign_name: '离线新建' });
@@ -397,7 +400,7 @@ describe('with the backend', () => {
     expect(marked.ids).not.toContain(first()[0]);
   });
 
-  it('without network the list stays, with what is made and changed meanwhile', async () => {
+  it('keeps the list offline, including customers added or changed meanwhile', async () => {
     const list = await opened();
     const { total, rows } = list.current();
     expect(total).toBeGreaterThan(1);
@@ -410,12 +413,12 @@ describe('with the backend', () => {
     expect(list.current()).toMatchObject({ isWhole: false, isOwn: false });
     await list.search('离线');
     expect(new Set(names(list))).toEqual(new Set(['离线改名', '离线新建']));
-    // After a start only what waits is known, and nobody is to take it for the list.
+    // After a restart only unsent changes are known, and the list says so.
     resetMemoryCaches();
     expect((await opened()).current()).toMatchObject({ isWhole: false, isOwn: true, total: 2 });
   });
 
-  it('a first load that fails says so; later ones show what is known, also narrowed', async () => {
+  it('reports a failed first load; later failures show the cached list, also filtered', async () => {
     company.faults.answer('GET /api/v1/customers', 500);
     const list = await opened();
     expect(list.current()).toMatchObject({ isLoaded: false, hasFailed: true, loading: null });
@@ -431,7 +434,7 @@ describe('with the backend', () => {
     expect(list.current().rows.every(({ status }) => status === '有意向')).toBe(true);
   });
 
-  it("a figure's list shows all that was counted, and leaves the tab's as it was", async () => {
+  it("opened from a statistics figure, shows all counted customers and keeps the tab's filter", async () => {
     await writeCreatorFilter({ ...emptyFilter(), scope: 'self' });
     const tab = await opened();
     await tab.narrow({ status: '有意向' });
@@ -450,7 +453,7 @@ describe('with the backend', () => {
     expect((await opened()).current().filter).toEqual(tab.current().filter);
   });
 
-  it('shows all that the account sees where the cap forbids the scope that its role begins with', async () => {
+  it("shows all visible customers if the backend forbids the role's default scope", async () => {
     await signInOnPhone(company, '13900000004');
     const list = await opened();
     const { total } = list.current();
@@ -464,7 +467,7 @@ describe('with the backend', () => {
     company.setSetting('floating_filter_scope', 'all');
   });
 
-  it('loads wait for the user that the phone knows, then follow the backend', async () => {
+  it("uses the cached user while the backend's answer is pending", async () => {
     await writeCreatorFilter({ ...emptyFilter(), scope: 'self' });
     const release = company.faults.hold('GET /api/v1/user/me');
     const list = await opened();
@@ -476,7 +479,7 @@ describe('with the backend', () => {
   });
 });
 
-it('shows a search again to who made it, and to nobody else', async () => {
+it('restores a search only for the account that made it', async () => {
   await signInOnPhone(company, SALESMAN);
   await (await opened()).search('13800138000');
   await saveSearchHistory(['13800138000']);

@@ -33,15 +33,14 @@ import {
 
 export const PAGE_SIZE = 20;
 
-/** While a note is typed, the list waits for a pause. */
+/** While a visit note is typed, the list is filtered after a pause of this length. */
 const NOTE_PAUSE_MS = 300;
-/** What is there sooner needs no spinner. */
+/** No spinner is shown for a load that takes less than this. */
 const SPINNER_DELAY_MS = 150;
 
 /**
- * Why a load runs; the screen shows it. `page`: other rows, by a search or another page. `filter`: narrowed anew.
- * `quiet`: the same rows, as they are now. `pull` and `changed`: everything is read again, as the user asked for it or
- * because customers were changed.
+ * Why the list is loading, which the screen shows. `page`: a search or another page. `filter`: another filter.
+ * `quiet`: an update of the same rows. `pull`, `changed`: a full reload, by the user or after changes.
  */
 type LoadKind = 'page' | 'filter' | 'quiet' | 'pull' | 'changed';
 
@@ -51,30 +50,29 @@ interface CustomerListState {
   total: number;
   page: number;
   pages: number;
-  /** How often other rows have taken the place of those before: each time the list begins at its top. */
+  /** Counts how often the rows were replaced by others. Each time, the list scrolls to its top. */
   turns: number;
   /** Null while nothing is being loaded. */
   loading: LoadKind | null;
-  /** The customers are still being gone through: there may be more, and pages beyond this one. */
+  /** A search is still running, so there may be more rows and pages. */
   isSearching: boolean;
-  /** Something was shown since the screen was opened. */
+  /** False until the screen has shown a first result. */
   isLoaded: boolean;
-  /** False while the rows are only what the phone knows without the backend. */
+  /** False while the backend hasn't answered, so that the rows are only those known on this phone. */
   isWhole: boolean;
-  /** Then: whether they are only what was entered on this phone and waits there. */
+  /** The rows are only changes that wait on this phone; nothing from the backend is cached. */
   isOwn: boolean;
-  /** Visits are still being read: those of some rows are not known, and by their visits more may match. */
+  /** Visits are still being read: rows may lack theirs, and filters by visits may find more customers later. */
   isReadingVisits: boolean;
-  /** The last load had nothing to show. */
   hasFailed: boolean;
-  /** Opened over the tabs by a figure: it shows all that was counted, and leaves the tab's list as it was. */
+  /** Opened from a figure of the statistics: shows what was counted there, and leaves the tab's list alone. */
   isOfFigure: boolean;
 }
 
 const pageOf = (customers: readonly Customer[], page: number) =>
   customers.slice((page - 1) * PAGE_SIZE, page * PAGE_SIZE);
 
-/** The customers of one screen: narrowed, in pages. Of several loads only the one started last shows its result. */
+/** The filtered customer list of a screen, in pages. Only the latest load shows its result. */
 export class CustomerList extends Watched<CustomerListState> {
   private matching: readonly Customer[] = [];
   private readonly steady = new SteadyOrder<Customer>();
@@ -119,7 +117,7 @@ export class CustomerList extends Watched<CustomerListState> {
   /** The ids of all customers that match, in the order of the list. */
   readonly matchingIds = (): string[] => this.matching.map(({ id }) => id).filter(Boolean);
 
-  /** The same once a search is through. */
+  /** Waits for a running search to end, then returns the same as `matchingIds`. */
   readonly allMatchingIds = async (): Promise<string[]> => {
     while (this.current().isSearching) await new Promise<void>(this.nextChange);
     return this.matchingIds();
@@ -132,10 +130,7 @@ export class CustomerList extends Watched<CustomerListState> {
     });
   };
 
-  /**
-   * The screen is seen, for the first time or again: what was chosen elsewhere and what was written meanwhile shows.
-   * `onHanded` hears of the filter with which the statistics have sent the user here.
-   */
+  /** Called when the screen gains focus. `onHanded` receives the filter when the statistics have set one. */
   readonly handleFocus = async (onHanded?: (handed: Partial<CustomerFilter>) => void): Promise<void> => {
     const isNewest = this.loads.start();
     const { isLoaded, page: present } = this.current();
@@ -149,12 +144,12 @@ export class CustomerList extends Watched<CustomerListState> {
       ]);
       void this.followPeople();
       if (handed) {
-        // A figure stands for all its customers, whatever the list was narrowed to before.
+        // The figure counted all its customers, whatever the list was filtered by.
         this.setValues({ ...NO_FILTER, ...handed });
         onHanded?.(handed);
         await this.loadCustomerPage(1, 'filter');
       } else if (isNewest()) {
-        // Else the user has chosen something since.
+        // Otherwise the user has started another load in the meantime.
         if (!this.current().isOfFigure) this.setValues(saved);
         this.steady.release();
         await this.loadCustomerPage(page, 'quiet');
@@ -194,7 +189,7 @@ export class CustomerList extends Watched<CustomerListState> {
     return this.loadCustomerPage(1);
   };
 
-  /** While it is typed. */
+  /** Filters by a visit note while it is being typed. */
   readonly narrowByNote = (visitNote: string): void => {
     clearTimeout(this.noteTimer);
     this.setValues({ visitNote });
@@ -206,7 +201,7 @@ export class CustomerList extends Watched<CustomerListState> {
     return this.loadCustomerPage(1);
   };
 
-  /** A page further or back, where there is one. */
+  /** Goes to the next or previous page, if there is one. */
   readonly turn = (by: 1 | -1): void => {
     const { page, pages } = this.current();
     const next = page + by;
@@ -220,14 +215,14 @@ export class CustomerList extends Watched<CustomerListState> {
     this.loads.stop();
   };
 
-  /** Shows at once what is known, then what is new. */
+  /** Shows what is cached at once, then the result of the load. */
   readonly loadCustomerPage = async (page: number, kind: LoadKind = 'page'): Promise<void> => {
     const isNewest = this.loads.start();
     const isForced = kind === 'pull' || kind === 'changed';
     const turns = this.current().turns + (kind === 'page' || kind === 'filter' ? 1 : 0);
     this.wanted = page;
     if (kind !== 'quiet') this.steady.release();
-    // Earlier answers would bring nothing new but their banner, which pushes the cards down.
+    // On a complete list that is being touched, cached rows would only add a banner that pushes the cards down.
     const { isWhole, isReadingVisits } = this.current();
     const waits = this.steady.isTouched && isWhole && !isReadingVisits && !this.isLoading;
     this.isLoading = true;
@@ -267,7 +262,7 @@ export class CustomerList extends Watched<CustomerListState> {
       console.error('Fetch customers error:', error);
       if (!isNewest()) return;
       this.change({ hasFailed: true });
-      // The rows that stay would look like those that were asked for.
+      // Otherwise the old rows would look like the requested ones.
       if (kind !== 'quiet' && this.current().isLoaded)
         showToast({ kind: 'error', title: '客户列表加载失败' });
     } finally {
@@ -278,7 +273,7 @@ export class CustomerList extends Watched<CustomerListState> {
     }
   };
 
-  /** What fits comes in as it is found, a page of it, while the pager waits for the end. */
+  /** Shows the matches page by page as they are found. The number of pages follows at the end. */
   private async searchThrough(
     list: ListedCustomers,
     wanted: number,
@@ -292,7 +287,7 @@ export class CustomerList extends Watched<CustomerListState> {
     const found = await searchOutlines({ ...list, customers }, personalTest(filter), (soFar) => {
       if (!isNewest() || knownCustomers(null)) return false;
       const rows = pageOf(soFar, wanted);
-      // Beyond a full page only the count would change, which is not shown yet.
+      // Once the page is full, only the count would change, and that isn't shown yet.
       if (rows.length === shown) return true;
       shown = rows.length;
       this.present(soFar, rows, list, { page: 1, pages: 1, turns, isSearching: true, loading: null });
@@ -305,7 +300,7 @@ export class CustomerList extends Watched<CustomerListState> {
     return { people: this.shownPeople, visits, areVisitsKnownOf, isOfFigure: this.current().isOfFigure };
   }
 
-  /** The page, or the last one that has rows. */
+  /** Shows the wanted page, or the last one if there are fewer. */
   private show(list: ListedCustomers, wanted: number, turns: number): void {
     const { filter } = this.current();
     const matching = filterCustomers(list.customers, filter, this.contextOf(list));
@@ -358,7 +353,7 @@ export class CustomerList extends Watched<CustomerListState> {
     this.followVisits(rest);
   }
 
-  /** When they come, the list reads again; when they do not, it says so. */
+  /** Marks the list as incomplete if the remaining visits can't be read. Otherwise it is loaded again. */
   private followVisits(rest?: Promise<unknown>): void {
     if (this.rest === rest) return;
     this.rest = rest;

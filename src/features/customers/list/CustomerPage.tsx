@@ -45,22 +45,22 @@ import { ListHeader } from './ListHeader';
 import { useUnreadableNotice } from './useUnreadableNotice';
 import { usePageSwipe } from './usePageSwipe';
 
-/** How far each list was scrolled, by its route's name: a screen that is built anew begins where the one before it was left. */
+/** Scroll position of each list by its route's name, restored when its screen is mounted again. */
 const scrolled = new Map<string, number>();
 registerMemoryCache(() => scrolled.clear());
 /** The list needs a moment until it can be scrolled again. */
 const SCROLL_BACK_MS = 60;
 
-/** The route of a list that stands over the tabs. */
+/** Route of the list that opens on top of the tabs. */
 const OVER_TABS = 'customer';
 
-/** A card that hears of no long press would take it for a tap, and change its mark. */
+/** Without a handler for long presses, a card would treat them as taps and change its selection. */
 const ignore = () => undefined;
 
-/** In place of a count that is still growing. */
+/** Shown in place of a count while a search is running. */
 const SEARCHING = '搜索中…';
 
-/** The customers of either edition, as the first tab and above it. */
+/** The customer list of both editions, used for the first tab and on top of the tabs. */
 export function CustomerPage() {
   const router = useSafeRouter();
   const { name: place } = useRoute();
@@ -76,7 +76,7 @@ export function CustomerPage() {
   const { isDeleting, runDelete } = useDeleting();
   const batch = useBatch(list, runDelete);
   const card = useCardActions(list, runDelete);
-  // Taken out of their hooks: the cards are drawn again only when one of these changes.
+  // Destructured so that the cards re-render only when one of these changes.
   const { batchMode, selection, toggle } = batch;
   const { openCustomer } = card;
   const transfer = useTransfer(list, selection.ids);
@@ -124,13 +124,13 @@ export function CustomerPage() {
     : total > 0
       ? `找到 ${total} 条 · 第 ${page}/${pages} 页`
       : '没有找到匹配的客户，换个关键词试试';
-  /** Else they are found in the batch bar, which needs a customer to be opened. */
+  /** Offered here because the batch bar, which also has them, can only be opened from a customer. */
   const fromFile = {
     hint: '点击「添加」录入第一个客户，或下载模板填好后导入',
     action: { label: '导入', disabled: transfer.isBusy, onPress: transfer.handleImport },
     otherAction: { label: '模板', onPress: transfer.handleDownloadTemplate },
   };
-  // Of a search this says enough.
+  // For a search, `found` already says that nothing matches.
   const isNarrowed = !filter.keyword && isFilterSet(filter, NO_FILTER);
   return (
     <Screen safeAreaEdges={['top', 'left', 'right']}>

@@ -5,7 +5,7 @@ import { getShowAddButton, getShowCameraButton, getShowFilterButton } from '@/fe
 import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/button/config';
 import { Fab, fabClearance } from '@/ui';
 
-/** Where the column begins; the people filter rests at its foot. */
+/** Distance of the buttons from the bottom. The lowest place belongs to the people filter. */
 const BOTTOM = 60;
 
 interface ShownButtons {
@@ -14,7 +14,7 @@ interface ShownButtons {
   hasFilter: boolean;
 }
 
-/** Which floating buttons the user and the company want on the list; read each time the screen is seen. */
+/** Returns the floating buttons that the user and the company want; read again whenever the screen is shown. */
 export function useListButtons(isFocused: boolean, mayFilter: boolean): ShownButtons {
   const isEnabled = isPageEnabled(useFloatingFilterConfig(), 'customer');
   const [wanted, setWanted] = useState<ShownButtons>({ hasCamera: true, hasAdd: true, hasFilter: true });

@@ -10,7 +10,6 @@ interface ListHeaderProps {
   /** The search that is applied. */
   keyword: string;
   onSearch: (keyword: string) => unknown;
-  /** Some customers' visits are not known yet. */
   isReadingVisits: boolean;
   batchMode: boolean;
   onLeaveBatch: () => void;
@@ -44,7 +43,7 @@ export function ListHeader(props: ListHeaderProps) {
   );
 }
 
-/** What is typed only searches when it is sent off; what was searched for last is offered again. */
+/** Searches on submit, not while typing, and suggests recent searches. */
 function CustomerSearch({ keyword, onSearch }: Pick<ListHeaderProps, 'keyword' | 'onSearch'>) {
   const [typed, setTyped] = useState(keyword);
   const [applied, setApplied] = useState(keyword);

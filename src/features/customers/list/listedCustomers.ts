@@ -23,37 +23,37 @@ import { readDisplayName } from '@/records/people/viewer';
 import { addFiguresGently } from './cards/visitFigures';
 import type { PersonalTest } from './filters/filterCustomers';
 
-/** The customers of the edition with the figures of their visits, in the order of the list. */
+/** The loaded customers with the figures of their visits, in the order of the list. */
 export interface ListedCustomers {
   customers: readonly Customer[];
   visits: readonly Visit[];
-  /** Whether all visits of a customer are among them: only then it has none but these. */
+  /** Whether `visits` contains all visits of a customer. */
   areVisitsKnownOf: (customerId: string) => boolean;
-  /** Other visits, while they are still being read. */
+  /** Pending while further visits are being read. */
   rest?: Promise<unknown>;
-  /** False when the backend could not be reached: its records are missing, or as they were known before. */
+  /** False when the backend hasn't answered, so that its customers are cached or missing. */
   isWhole: boolean;
-  /** Nothing is known of its records: there are only those that wait on this phone. */
+  /** Nothing from the backend is cached either: there are only changes that wait on this phone. */
   isOwn?: boolean;
-  /** By what the backend narrowed them; the empty text for nothing. */
+  /** Key of the filters that the backend has applied; empty for none. */
   narrowedBy: string;
   loadedAt: number;
-  /** For how many milliseconds they serve, unless something is changed on this phone. */
+  /** Milliseconds until the list has to be loaded again, unless something changes on this phone earlier. */
   lifetime: number;
   epoch: number;
-  /** There while the customers lack their personal data: it gives that of one. */
+  /** Set while the customers aren't decrypted yet: returns a customer with its personal data. */
   complete?: (customer: Customer) => Customer;
-  /** The same for a search; see `CustomerOutlines`. */
+  /** Like `complete`, but for searches; see `CustomerOutlines`. */
   glance?: (customer: Customer, least?: number) => Customer;
 }
 
-/** How long a whole list of the backend serves. What is only on the phone changes through its stores alone. */
+/** Lifetime of an unfiltered list from the backend. Offline lists don't expire: only this phone edits them. */
 const WHOLE_LIST_MS = 30_000;
 
-/** The last ones, for all instances of the screen. */
+/** The latest lists, shared by all instances of the screen. */
 let customerListCache: ListedCustomers | null = null;
 let narrowed: ListedCustomers | null = null;
-/** Serves from the start until all customers are decrypted. */
+/** Used after the start until all customers are decrypted. */
 let outlined: Outlined | null = null;
 
 registerMemoryCache(() => {
@@ -62,13 +62,13 @@ registerMemoryCache(() => {
   outlined = null;
 });
 
-/** The newest list that has all customers that the filters could keep, however old it is. */
+/** Returns the newest cached list that contains all customers the filters can match, however old it is. */
 export function knownCustomers(filters: NetCustomerFilters | null): ListedCustomers | null {
   const fitting = narrowed?.narrowedBy === keyOf(filters) ? narrowed : null;
   return fitting && fitting.loadedAt >= (customerListCache?.loadedAt ?? 0) ? fitting : customerListCache;
 }
 
-/** Whether loading again would only bring the same. */
+/** Whether the list is up to date, so that loading it again would change nothing. */
 export const isPresent = (list: ListedCustomers, filters: NetCustomerFilters | null): boolean =>
   list.narrowedBy === keyOf(filters) &&
   list.epoch === netListCacheEpoch() &&
@@ -76,7 +76,7 @@ export const isPresent = (list: ListedCustomers, filters: NetCustomerFilters | n
 
 const keyOf = (filters: NetCustomerFilters | null) => netCustomersCacheKey({ ...filters });
 
-/** For a load that the user asked for: what the stores still remember is left aside. */
+/** Clears the caches, so that a load requested by the user reads everything again. */
 export function forgetCustomers(): void {
   clearCustomersCache();
   invalidateVisitsCache();
@@ -86,9 +86,8 @@ export function forgetCustomers(): void {
 const VISITS_PATIENCE_MS = 300;
 
 /**
- * While the backend does not answer, its customers are those known before; when there are none, it fails. Who `waits`
- * gets those only when there is no answer. `onEarly` gets the customers as they tell of their visits themselves, while
- * the visits are still being read.
+ * Loads the customers, or takes cached ones while the backend doesn't answer (with `waits`, only after the
+ * request has failed). Throws if there are none. `onEarly` receives the customers before their visits are read.
  */
 export async function loadCustomers(
   isNetwork: boolean,
@@ -140,7 +139,7 @@ export async function loadCustomers(
 interface Outlined {
   list: ListedCustomers;
   hasVisits: boolean;
-  /** Ends when it has them. */
+  /** Resolves when the visits have been added. */
   counting: Promise<void>;
 }
 
@@ -174,8 +173,8 @@ async function readOutlines(epoch: number): Promise<Outlined | null> {
 }
 
 /**
- * The offline edition's customers before they are decrypted, where that takes long: at once, and again with their
- * visits. Whatever fails here is told by the load that follows.
+ * Shows the offline edition's customers before they are decrypted, if that takes long: at once, and again with
+ * their visits. Errors are left to the load that follows.
  */
 export async function showOutlines(show: (list: ListedCustomers, hasVisits: boolean) => void): Promise<void> {
   const epoch = netListCacheEpoch();
@@ -189,13 +188,12 @@ export async function showOutlines(show: (list: ListedCustomers, hasVisits: bool
   show(present.list, true);
 }
 
-/** The clock is asked after so many. */
+/** Number of customers between two checks of the clock. */
 const CUSTOMERS_A_STEP = 10;
 
 /**
- * Goes through customers that are not decrypted yet, in their order. One that fits by what is stored in the clear is not
- * decrypted for it. `onFound` gets all that fit so far, whenever the screen has its turn, and answers whether to go on;
- * null when it does not.
+ * Searches customers that aren't decrypted yet, and decrypts only those that don't match by unencrypted fields.
+ * `onFound` receives the matches so far and returns whether to go on; if not, the result is null.
  */
 export async function searchOutlines(
   { customers, glance = (customer) => customer }: ListedCustomers,
@@ -211,7 +209,7 @@ export async function searchOutlines(
   return found;
 }
 
-/** Customers that don't name their creator were made by the phone's user. */
+/** Adds customers stored by older versions. Those without a creator were created by the phone's user. */
 function joined(found: readonly Customer[], kept: readonly Customer[], creator: string): Customer[] {
   const ids = new Set(found.map(({ id }) => id));
   const customers = [...found, ...kept.filter(({ id }) => !ids.has(id)).map(fromKept)];
@@ -219,7 +217,7 @@ function joined(found: readonly Customer[], kept: readonly Customer[], creator: 
   return customers;
 }
 
-/** A customer that an older version kept apart. */
+/** Converts a customer that an older version stored separately. */
 const fromKept = (customer: Customer): Customer => ({
   id: customer.id,
   name: customer.shop_sign_name || customer.contact_name || '',

@@ -1,17 +1,17 @@
 import { useState } from 'react';
 import { PanResponder, type PanResponderGestureState, type ViewProps } from 'react-native';
 
-/** Sideways by this much, and clearly more than up or down: then the finger turns the page. */
+/** A swipe turns the page if it goes sideways by at least this distance, and clearly more than up or down. */
 const TRAVEL = 30;
 const CLEARLY_SIDEWAYS = 1.5;
 
 /**
- * Turns pages with a finger; taps and scrolling reach what lies beneath, and `noteTouch` hears of them. Both functions
- * are those of the first call.
+ * Turns pages by swiping. Taps and scrolling go through to the list and are reported to `noteTouch`. Both
+ * functions are taken from the first render only.
  */
 export function usePageSwipe(turn: (by: 1 | -1) => void, noteTouch: () => false): ViewProps {
   const [responder] = useState(() => {
-    // From the moment the gesture is claimed, its travel is counted anew.
+    // When the gesture is claimed, `dx` starts again at 0.
     let before = 0;
     const claims = (_event: unknown, { dx, dy }: PanResponderGestureState) => {
       before = dx;

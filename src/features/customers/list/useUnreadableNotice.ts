@@ -6,7 +6,7 @@ import { quietAboutLoss } from '@/records/base/piiKey';
 import { unreadableData } from '@/records/upkeep/unreadableData';
 import { showAlert } from '@/ui/dialogs';
 
-/** Once at each start. */
+/** The notice is shown once per start. */
 let isTold = false;
 const tellAgain = () => void (isTold = false);
 /** Looking through all customers takes long. */
@@ -20,7 +20,10 @@ async function lookOnce(): ReturnType<typeof unreadableData> {
   return found ?? null;
 }
 
-/** Tells of customers whose numbers and notes cannot be read, once the list has loaded; answers whether it did. */
+/**
+ * Returns a function that warns of customers whose data can't be decrypted, and returns whether it did. To be
+ * called once the list has loaded.
+ */
 export function useUnreadableNotice(): () => Promise<boolean> {
   const navigation = useNavigation();
   const router = useSafeRouter();

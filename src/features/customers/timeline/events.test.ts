@@ -13,7 +13,7 @@ const photos = [
   { id: 'unbound', timestamp: '2025-03-02' },
 ] as Partial<PhotoRecord>[] as PhotoRecord[];
 
-it('puts the newest first under days and months: a bare day at local midnight, unreadable times last', () => {
+it('groups events by day and month, newest first and unreadable dates last', () => {
   const customer = {
     id: 'c',
     shop_sign_name: '天山酒店',
@@ -38,7 +38,7 @@ it('puts the newest first under days and months: a bare day at local midnight, u
   expect(events.flatMap(({ extra }) => extra || [])).toEqual(['下次跟进：2025-04-01 00:00']);
 });
 
-it('gives a customer that is not found only the photos bound to its id', () =>
+it('shows only photos linked by id for a customer that is not found', () =>
   expect(eventsOf('c', null, [], photos).map(({ key }) => key)).toEqual(['photo-byId']));
 
 it("shows an uploaded photo from the backend's address", () => {
@@ -46,7 +46,7 @@ it("shows an uploaded photo from the backend's address", () => {
   expect(event!.photoUri).toMatch(/^https?:.+\/uploads\/front\.png$/);
 });
 
-it('does not take a customer that cannot be read for one without history', async () => {
+it("fails when customers can't be read, instead of showing an empty history", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   storedEntries.set('app_mode', 'offline');
   storedEntries.set('local_customers', '[{"id":"local_1"');

@@ -13,7 +13,7 @@ export type EventKind = 'create' | 'visit' | 'photo' | 'note';
 export interface TimelineEvent {
   key: string;
   kind: EventKind;
-  /** As its record holds it. */
+  /** As stored in the record. */
   time: string | number;
   title: string;
   detail: string;
@@ -31,7 +31,7 @@ export const nameOf = (customer: Customer): string =>
 
 export const fmtTime = (time: unknown): string => momentText(timeOf(time));
 
-/** "今天", "昨天", else the month. */
+/** Returns "今天", "昨天" or the month. */
 export function dayLabel(time: unknown): string {
   const day = dayOf(time);
   if (day === todayKey()) return '今天';
@@ -70,7 +70,7 @@ const photoEvent = (photo: PhotoRecord, index: number): TimelineEvent => ({
   photoUri: resolvePhotoUri(photoDisplayUri(photo)),
 });
 
-/** Earlier remarks are not kept: the present one stands at the customer's last change. */
+/** Only the current remark is stored, so it is dated with the customer's last change. */
 const remarkEvent = (customer: Customer): TimelineEvent => ({
   key: 'note',
   kind: 'note',
@@ -80,7 +80,7 @@ const remarkEvent = (customer: Customer): TimelineEvent => ({
   operator: text(customer, 'updated_by'),
 });
 
-/** The newest first, those whose time cannot be read last. `photos` are those of all customers. */
+/** Returns the newest event first, those with an unreadable time last. `photos` may be of any customer. */
 export function eventsOf(
   customerId: string,
   customer: Customer | null,
@@ -105,11 +105,11 @@ export function eventsOf(
 interface CustomerHistory {
   customer: Customer | null;
   events: TimelineEvent[];
-  /** False while the backend has not answered: then they are as it has answered before. */
+  /** False while some of it comes from the cache because the backend hasn't answered. */
   isWhole: boolean;
 }
 
-/** Fails rather than answer a part of the history; a customer that is surely gone still has its visits and photos. */
+/** Throws if a part of the history is missing. A deleted customer still has its visits and photos. */
 export async function loadHistory(customerId: string): Promise<CustomerHistory> {
   if (!customerId) return { customer: null, events: [], isWhole: true };
   const [{ customer, isReached }, visits, photos] = await Promise.all([
@@ -126,7 +126,7 @@ export async function loadHistory(customerId: string): Promise<CustomerHistory> 
   };
 }
 
-/** Events that follow one another under one label. */
+/** Groups consecutive events that have the same day label. */
 export function dayGroups(
   events: readonly TimelineEvent[],
 ): { key: string; label: string; data: TimelineEvent[] }[] {

@@ -16,7 +16,7 @@ import {
 
 import type { CustomerImportResult } from './importing';
 
-/** Thousands of rows may fail at once; "复制全部" has them all. */
+/** Number of lines that are rendered, since thousands may fail; "复制全部" copies all. */
 const MOST_SHOWN = 200;
 
 const MOST_WORDS = 20;
@@ -32,7 +32,6 @@ const ADVICE = [
   '• 列名与模板不一致，请使用标准模板',
 ];
 
-/** What an import has brought, and what of it has to be mended. */
 export function ImportResultDialog({
   successCount,
   errorCount,
@@ -117,11 +116,11 @@ interface LineBoxProps {
   note?: string;
   lines: readonly string[];
   tone: 'danger' | 'warning';
-  /** What is said once all are copied. */
+  /** Message after copying all lines. */
   copied?: string;
 }
 
-/** Lines of the file that need a look, to be copied one by one or together. */
+/** Lines of the file that need attention, to be copied one by one or all together. */
 function LineBox({ title, note, lines, tone, copied }: LineBoxProps) {
   const { strong, tint } = hues[tone];
   return (

@@ -23,7 +23,7 @@ it.each([
   [{ backup: 15, dismissed: 7 }, '重要备份提醒'],
   [{ backup: 30, dismissed: -2 }, '紧急备份提醒'],
   [{ backup: 30, dismissed: 6 }, ''],
-])('so many days after %j the reminder is "%s"', async (ago, title) => {
+])('with %j days since these events the reminder is "%s"', async (ago, title) => {
   await addLocalCustomer({ shop_sign_name: '天山酒店' });
   const keys = {
     first: '@first_data_time',
@@ -39,7 +39,7 @@ it.each([
   expect(await getBackupReminder()).toMatchObject({ title, show: title !== '' });
 });
 
-it('is silent without data, and counts from the first data on', async () => {
+it('shows no reminder without data, and starts counting with the first customer', async () => {
   await recordFirstDataTimeIfNeeded();
   expect([await keyValue.get('@first_data_time'), (await getBackupReminder()).show]).toEqual([null, false]);
   await addLocalCustomer({ shop_sign_name: '天山酒店' });

@@ -9,11 +9,11 @@ import { readLocalOutcallCustomers } from '@/records/leads';
 export interface BackupReminder {
   show: boolean;
   level: 'none' | 'warning' | 'danger' | 'critical';
-  /** Since the last backup, or since there is data; -1 where neither is told. */
+  /** Days since the last backup, or since there is data; -1 when neither applies. */
   days: number;
   title: string;
   message: string;
-  /** Of a banner. */
+  /** The colours and icon of a banner. */
   color: string;
   bgColor: string;
   icon: string;
@@ -30,7 +30,7 @@ const lastBackup = textEntry('@last_backup_time');
 const dismissal = textEntry('@backup_reminder_dismiss_time');
 const firstData = textEntry('@first_data_time');
 
-/** So long it is quiet after the first data, a backup or a refusal. */
+/** Days without a reminder after the first data, a backup or a dismissal. */
 const QUIET_DAYS = 7;
 
 const RED = { color: '#DC2626', bgColor: '#FEF2F2' };
@@ -83,7 +83,7 @@ async function reminderByTimes(): Promise<BackupReminder> {
   return sinceBackup === null ? NEVER_BACKED_UP : overdue(days);
 }
 
-/** What cannot be read counts as data: better a reminder too many. */
+/** Whether there are customers or leads. Unreadable data counts, too: better one reminder too many. */
 export async function hasLocalData(): Promise<boolean> {
   try {
     return (await readAllCustomers()).length > 0 || (await readLocalOutcallCustomers()).length > 0;
@@ -92,7 +92,7 @@ export async function hasLocalData(): Promise<boolean> {
   }
 }
 
-/** Records are looked for only when a reminder is due; a caller that has seen some says so with `hasData`. */
+/** Returns the reminder that is due, if any. Callers that know of data can pass a quicker `hasData`. */
 export async function getBackupReminder(isSilenced = false, hasData = hasLocalData): Promise<BackupReminder> {
   if (isSilenced) return silent();
   const reminder = await reminderByTimes();
@@ -101,18 +101,18 @@ export async function getBackupReminder(isSilenced = false, hasData = hasLocalDa
 
 const now = () => new Date().toISOString();
 
-/** Never fails. */
+/** Remembers when there was data for the first time. Never throws. */
 export async function recordFirstDataTimeIfNeeded(hasData = hasLocalData): Promise<void> {
   try {
     if (!(await firstData.readStrict()) && (await hasData())) await firstData.write(now());
   } catch {
-    // The next time, then.
+    // Tried again next time.
   }
 }
 
 export const recordReminderDismiss = (): Promise<void> => dismissal.write(now());
 
-/** After a backup that holds everything. */
+/** To be called after a backup that contains everything. */
 export const recordBackupTime = (): Promise<void> => lastBackup.write(now());
 
 /** Offered to screens; none calls it. */

@@ -30,12 +30,12 @@ const sheetOf = <Row>(name: string, columns: readonly Column<Row>[], records: re
   ],
 });
 
-/** Also where it was stored as a number, which a spreadsheet would shorten. */
+/** Writes a field as text even if it was stored as a number, which a spreadsheet would shorten. */
 const text =
   (...fields: string[]): Read =>
   (record) =>
     firstText(record, ...fields);
-/** Zero stands for one that was never entered. */
+/** Writes a number; zero means that none was entered and stays empty. */
 const figure =
   (field: string): Read =>
   (record) =>
@@ -45,7 +45,7 @@ const figureOrZero =
   (record) =>
     amountCell(firstGiven(record, field));
 
-/** A bare day is written without a time that nobody has noted. */
+/** Writes date and time, or only the date if no time is stored. */
 const moment =
   (...fields: string[]): Read =>
   (record) => {
@@ -65,7 +65,7 @@ const visitType: Read = (record) => {
   return lookUp(VISIT_TYPE_LABELS, type) ?? type;
 };
 
-/** For those that are not written by their kind. */
+/** Fields that aren't written by their kind. */
 const WRITTEN: Partial<Record<CustomerFieldName, Read>> = {
   unified_social_credit_code: text('unified_social_credit_code', 'creditCode'),
   visit_type: visitType,
@@ -151,10 +151,10 @@ const LEADS: readonly Column<Lead>[] = [
   ['经度', 12, figureOrZero('longitude')],
 ];
 
-/** An import reads most of them and may leave the others out. */
+/** Titles of all exported columns. An import may skip some of them without telling the user. */
 export const EXPORTED_TITLES: readonly string[] = [...FULL, ...SHORT].map(([title]) => title);
 
-/** Of customers that carry the figures of their visits. */
+/** The customers need the figures of their visits (`addFigures`). */
 export const fullSheet = (customers: readonly Customer[]): NewSheet => sheetOf('客户列表', FULL, customers);
 export const shortSheet = (customers: readonly Customer[]): NewSheet => sheetOf('简约导出', SHORT, customers);
 export const leadSheet = (leads: readonly Lead[]): NewSheet => sheetOf('线索客户', LEADS, leads);

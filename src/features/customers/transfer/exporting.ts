@@ -36,7 +36,7 @@ function isInTime(customer: Customer, filter: CustomerFilter): boolean {
   return window ? isInWindow(day, window) : day !== '' && filter.time !== CUSTOM_TIME;
 }
 
-/** Plainer than the list's filter: five of its values count, and a region is only itself, not the places in it. */
+/** Simpler than the list's filter: only five fields count, and a region doesn't include the places in it. */
 export function matchesExportFilters(customer: Customer, filter: CustomerFilter): boolean {
   const { keyword, status, route, businessType, time } = filter;
   return (
@@ -48,13 +48,13 @@ export function matchesExportFilters(customer: Customer, filter: CustomerFilter)
   );
 }
 
-/** Unfinished changes get no line beside that of their customer: who takes the sheet in again would have two. */
+/** Leaves out unfinished changes whose customer is exported, too. Importing both would create a duplicate. */
 function withoutUnfinished(customers: readonly Customer[]): Customer[] {
   const ids = new Set(customers.map(({ id }) => id));
   return customers.filter(({ draft_of }) => !draft_of || !ids.has(draft_of));
 }
 
-/** The customers' sheets go out also where the leads may not, or cannot be read. */
+/** The customers are exported even if the leads may not be, or can't be read. */
 async function leadSheets(): Promise<NewSheet[]> {
   try {
     if ((await getAppMode()) === 'network' && !(await checkDataioPermission('leads', 'export')).allowed)
@@ -67,7 +67,7 @@ async function leadSheets(): Promise<NewSheet[]> {
   }
 }
 
-/** The selected customers, else those that the filter keeps. */
+/** Exports the selected customers, or those that match the filter if none are selected. */
 export async function exportAll(
   alert: TransferAlerts,
   selected: ReadonlySet<string>,
@@ -106,7 +106,7 @@ export async function exportAll(
   }
 }
 
-/** The selected customers, else all, on one short sheet. */
+/** Exports the selected customers, or all if none are selected, to one short sheet. */
 export async function exportJianyue(alert: TransferAlerts, selected: ReadonlySet<string>): Promise<void> {
   const denial = await checkExport({ refusedTitle: '无法简约导出', kind: 'jianyue' });
   if (denial) return void alert.showError(denial.title, denial.body);

@@ -20,28 +20,28 @@ import {
   statusOf,
 } from './importRows';
 
-/** A file that holds no customers in the form of the template. The message is fit for the user. */
+/** Thrown for a file that isn't laid out like the template. The message can be shown to the user. */
 export class ImportRefusal extends Error {}
 
-/** A list that does not say what its customers are called. */
+/** Thrown for a list without a column for the customers' names. */
 export class NamelessList extends Error {}
 
 export interface FileRow {
   row: CustomerImportRow;
-  /** The word that stood in place of a status; empty when that is known. */
+  /** Text of the status column if it isn't a known status; otherwise empty. */
   unknownStatus: string;
-  /** By which the user finds it in the file. */
+  /** Line number or name by which the user finds the row in the file. */
   label: string;
 }
 
 interface FileRows {
   rows: FileRow[];
   listKind: ListKind;
-  /** Lines of a CSV that tell of a customer, but not its name. */
+  /** Number of CSV lines that have customer data but no name. */
   unnamedCount: number;
   /** The titles of the columns that are left out. */
   unread: string[];
-  /** The names of the sheets beside the first, where they may hold customers, too. */
+  /** Names of further sheets that may contain customers. */
   unreadSheets: readonly string[];
 }
 
@@ -51,7 +51,7 @@ export function kindOfFile(name: string): FileKind {
   return lower.endsWith('.json') ? 'json' : 'workbook';
 }
 
-/** A list, such as several account numbers, reads as its texts with commas between. */
+/** Converts a JSON value to a cell. Arrays, such as several account numbers, are joined by commas. */
 function cellFromJson(given: unknown): Cell {
   const value = Array.isArray(given) ? given.join(',') : given;
   const isPlain = typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean';
@@ -60,7 +60,7 @@ function cellFromJson(given: unknown): Cell {
 
 interface Line {
   cells: readonly Cell[];
-  /** Its number in a CSV, where a line is known by that. */
+  /** Line number, in a CSV file. */
   label?: string;
 }
 
@@ -101,35 +101,35 @@ async function sheetTable(bytes: Uint8Array, kind: FileKind): Promise<Table> {
   };
 }
 
-/** A list must say what its customers are called. */
+/** Throws if no column of the template is found, or none with the customers' names. */
 function checkTitles(fields: readonly string[], kind: FileKind): void {
   if (fields.length === 0 && kind !== 'json') throw new ImportRefusal('第一行没有模板中的列名');
   if (!fields.includes('shop_sign_name') && !fields.includes('company_name')) throw new NamelessList();
 }
 
-/** Under the names it may count them: "2户", "8所" */
+/** Matches a count in the column of names: "2户", "8所". */
 const NO_NAME = /^[\d.,]*.?$/;
 
-/** The word stands in place of the name, or begins a line that has none. */
+/** Whether a line is a total, heading or remark, judged by its name or, without one, by its first text. */
 function isNoCustomer(cells: readonly Cell[], name: string): boolean {
   const first = cells.find(({ text }) => text.trim())?.text ?? '';
   return isAside(NO_NAME.test(name) ? first : name);
 }
 
-/** The last two stand in the table that is made of a backup's customers. */
+/** The last two are titles of the CSV export of customers. */
 const OWN_TITLES = new Set([...EXPORTED_TITLES, 'ID', '更新时间'].map(plainTitle));
 
-/** Records of the app, in JSON, hold much that is nobody's column. */
+/** Whether to report an unread column. In JSON, the app's own records have many fields that aren't columns. */
 const isMissed = (title: string, kind: FileKind): boolean =>
   !OWN_TITLES.has(plainTitle(title)) && (kind !== 'json' || /[\u4e00-\u9fa5]/.test(title));
 
-/** The customers of a file; fails as a whole when it is no such file. */
+/** Reads the customers in a file. Throws if it isn't a list of customers. */
 export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator: string): Promise<FileRows> {
   const { titles, lines, others } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
   const { fields, unread, listKind, isTitle, read } = rowReader(titles, kind, operator);
   /**
-   * Below "联系方式", which is over two columns, may stand "姓名" and "电话", and for the next county the titles in another
-   * order: contacts would come in as telephone numbers.
+   * Whether a line contains titles again: "姓名" and "电话" below a "联系方式" that spans two columns, or those of the
+   * next county in another order. Names would then be imported as phone numbers.
    */
   const holdsTitles = (cells: readonly Cell[], name: string): boolean =>
     name
@@ -142,7 +142,7 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
   let unnamedCount = 0;
   for (const { cells, label } of lines) {
     const row = read(cells);
-    // A factory may have no sign over its door.
+    // A factory may have a company name but no shop sign.
     const name = String(row?.shop_sign_name || row?.company_name || '');
     if (!row || isNoCustomer(cells, name)) continue;
     if (holdsTitles(cells, name)) throw new ImportRefusal('列名不止一行，请整理为一行');
@@ -150,8 +150,8 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
       unnamedCount += 1;
       continue;
     }
-    // Numbers of more than eleven digits look like this in a CSV that a spreadsheet program has saved. An export may hold
-    // one that came in before this was noticed.
+    // Spreadsheet programs save numbers of more than eleven digits like this in CSV files. Other files aren't
+    // checked: an export may contain such a number from an import before there was this check.
     const shortened =
       kind === 'csv' && Object.values(row).find((value) => /^\d(?:\.\d+)?E\+\d+$/.test(String(value)));
     if (shortened) throw new ImportRefusal(`长号码已变成 ${shortened}，请重新填写并另存为 xlsx`);
@@ -168,7 +168,7 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     listKind,
     unnamedCount,
     unread: unread.filter((title) => isMissed(title, kind)),
-    // An export has its figures and the leads there.
+    // In an export, the other sheets are the summary and the leads.
     unreadSheets: listKind === 'export' ? [] : others,
   };
 }

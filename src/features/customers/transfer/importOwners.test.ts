@@ -7,7 +7,7 @@ import { loadOwners, ownerOf } from './importOwners';
 
 const company = await companyForTests({ seed: true });
 
-it('an import can go to the people, teams and groups that the backend names', async () => {
+it("offers the backend's users, teams and groups as owners of an import", async () => {
   await signInOnPhone(company, '13900000002');
   const owners = await loadOwners();
   for (const kind of ['user', 'team', 'group'] as const) {
@@ -21,7 +21,7 @@ it('an import can go to the people, teams and groups that the backend names', as
   await expect(loadOwners()).rejects.toThrow();
 });
 
-it('tells people and groups of one name apart', async () => {
+it('distinguishes users and groups of the same name', async () => {
   await signInOnPhone(company, people.admin);
   const admin = company.as(people.admin);
   await admin.post('/api/v1/admin/users', { phone: '13700000001', realName: '王磊', password: 'Kashi2026x' });

@@ -10,7 +10,7 @@ import {
   toldApart,
 } from '@/records/people/button/choices';
 
-/** To whom imported customers can be given, beside the user. */
+/** Who can own imported customers, apart from the user. */
 export type OwnerKind = 'user' | 'team' | 'group';
 export type OwnerChoices = Readonly<Record<OwnerKind, readonly PickOption[]>>;
 
@@ -34,7 +34,10 @@ async function ask(path: string): Promise<unknown> {
   return (await readEnvelope(await apiFetch(path))).data;
 }
 
-/** By names that can't be mistaken, since a tap sends the list. Fails when one of them cannot be asked for. */
+/**
+ * Returns the possible owners by unambiguous names, since a tap on one starts the import. Throws if a request
+ * fails.
+ */
 export async function loadOwners(): Promise<OwnerChoices> {
   const [options, teamList, groups] = await Promise.all([
     ask('/api/v1/customers/options'),

@@ -17,17 +17,17 @@ interface Column {
   title: string;
   field: string;
   isAmount: boolean;
-  /** The cell's digits unless given. Undefined leaves the field out. */
+  /** Reads the cell; by default its digits. Undefined leaves the field out. */
   read?: (cell: Cell | undefined, kind: FileKind) => CustomerImportRow[string] | undefined;
 }
 
-/** Nothing for what is no finite number. */
+/** Returns the number in a cell; undefined if there is no finite one. */
 export function parseCoord(cell: Cell | undefined): number | undefined {
   const value = typeof cell?.value === 'number' ? cell.value : Number(cellDigits(cell) || Number.NaN);
   return Number.isFinite(value) ? value : undefined;
 }
 
-/** A time stamp stays whole: which day it is depends on the time zone. */
+/** Returns the day in a cell. A timestamp stays whole, since its day depends on the time zone. */
 function day(cell: Cell | undefined): string {
   const text = cellDigits(cell);
   return text.includes('T') ? text : (cellDay(cell) ?? text);
@@ -52,7 +52,7 @@ const OTHER_WORDS = {
   已成交: '我方已签约',
 };
 
-/** Undefined for a word that no customer's status is known by. */
+/** Returns the status for a word; undefined if it is unknown. */
 export function statusOf(word: string, kind: FileKind): string | undefined {
   if (!word) return kind === 'json' ? 'pending' : NO_STATUS;
   return KNOWN_STATUSES.has(word) ? word : lookUp(OTHER_WORDS, word);
@@ -94,7 +94,7 @@ function amount(cell: Cell | undefined): string {
 
 const YES = ['是', 'true', '1', '需要', 'yes'];
 
-/** By a field's name, else by its kind. */
+/** How cells are read, by name or kind of the field. */
 const READERS: Readonly<Record<string, Column['read']>> = {
   visit_type: visitType,
   monthly_volume: volume,
@@ -119,10 +119,10 @@ export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 /** A title also counts without its unit. */
 const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 
-/** The first that is filled names the customer: beside "客户名称" may stand "单位" with 度 under it. */
+/** Titles for the name; the first one with a value counts, as "单位" next to "客户名称" may be a unit. */
 const NAMES = ['客户名称', '名称', '店名', '客户', '单位', '公司'];
 
-/** What lists from elsewhere call them, and the short export. */
+/** Titles in lists from elsewhere and in the short export. */
 const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   shop_sign_name: NAMES,
   company_name: ['工商全名', '公司名称', '企业名称', '单位名称', '户名', '用户名称'],
@@ -137,7 +137,7 @@ const OTHER_TITLES: Readonly<Record<string, readonly string[]>> = {
   contract_process: ['合同流程进度'],
 };
 
-/** Under which names a column is looked for, the first filled one counting. */
+/** Returns the titles that a column is searched by; the first one with a value counts. */
 function sourcesOf({ title, field }: Column, kind: FileKind): string[] {
   const titles = [title, withoutUnit(title), ...(OTHER_TITLES[field] ?? [])];
   if (kind !== 'csv' && title.endsWith('(元)')) titles.reverse();
@@ -145,31 +145,31 @@ function sourcesOf({ title, field }: Column, kind: FileKind): string[] {
   return kind === 'workbook' && field === 'unified_social_credit_code' ? [...titles, field] : titles;
 }
 
-/** Offices write "＊联系 电话：" and break long titles into lines. */
+/** Simplifies a title for comparison: offices write "＊联系 电话：" and break long titles into lines. */
 export const plainTitle = (title: string): string =>
   title
     .normalize('NFKC')
     .replace(/[\s*]|:$/g, '')
     .toLowerCase();
 
-/** In others an amount would be a wrong one. */
+/** Units in which amounts can be read; in any other they would be wrong. */
 const KNOWN_UNIT = /^(?:元(?:\/(?:度|千瓦时|kwh))?|%|万?(?:度|千瓦时|kwh)|.填)$/;
 const ENERGY = /^万?(?:度|千瓦时|kwh)$/;
 
-/** "5000" under "月用量(度)" is that many 度, and "3万" is 3万度. */
+/** Adds the unit of the title to a cell without one. Under "月用量(度)", "5000" means 5000度, but "3万" is 3万度. */
 const withUnit = (cell: Cell, unit: string): Cell => {
   const digits = cellDigits(cell);
   const lacksUnit = /\d/.test(digits) && !/万|度|千瓦时|kwh/i.test(digits);
   return ENERGY.test(unit) && lacksUnit ? { ...cell, value: digits + unit } : cell;
 };
 
-/** In exports and backups, not in the template. */
+/** Columns of exports and backups that the template doesn't have. */
 const CREATOR = ['created_by', '录入人'];
 const ID = ['id', '客户id'];
-/** Nobody else has such columns, while office lists number their lines under "ID", too. */
+/** Titles that only exports of this app have. "ID" isn't one: office lists number their lines with it, too. */
 const OF_EXPORTS = ['客户id', '工商全名', '归属业务员', '最后编辑人', 'createdat'];
 
-/** How the lines under these titles become customers. Whom they don't name as their creator, the operator stands for. */
+/** Returns how to read lines with these titles. `operator` is the creator of those that don't name one. */
 export function rowReader(titles: readonly string[], kind: FileKind, operator: string) {
   const columns = COLUMNS.map((column) => ({
     ...column,
@@ -198,7 +198,7 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
     isTitle: (text: string): boolean => columnOf.has(plainTitle(text)),
     /** The titles that nothing is read from. */
     unread: [...new Set(titles)].filter((title) => title && !columnOf.has(names[titles.indexOf(title)]!)),
-    /** Null for a line that tells nothing of a customer. */
+    /** Returns null for a line without customer data. */
     read(cells: readonly Cell[]): CustomerImportRow | null {
       const record = recordOf(
         names,
@@ -214,7 +214,8 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
       fields.push(['created_by', told(CREATOR) || operator || undefined]);
       if (listKind === 'export') fields.push(['id', told(ID)]);
       const row = Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
-      // Lists call companies so, too: by that they are known when a visit has put the shop's own sign in its place.
+      // Lists may have a company's name in these columns. Stored as such, it still identifies the customer
+      // after a visit has replaced the name by that on the shop sign.
       const company = NAMES.map((title) => cellDigits(record[title])).find((name) => name.endsWith('公司'));
       return company && !row.company_name ? { ...row, company_name: company } : row;
     },

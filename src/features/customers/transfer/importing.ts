@@ -27,17 +27,17 @@ export interface CustomerImportResult {
   successCount: number;
   errorCount: number;
   errors: readonly string[];
-  /** Why nothing came in, where no single row is to blame. */
+  /** Why nothing was imported, if no single row is the cause. */
   reason?: string;
-  /** The backend has not answered: they may be there. */
+  /** The backend hasn't answered, so the customers may have been imported. */
   isInDoubt?: boolean;
-  /** Were there already, and have gained something. */
+  /** Existing customers that the import added information to. */
   completedCount?: number;
-  /** Left out because they are there already. */
+  /** Customers left out because they already exist. */
   skippedCount?: number;
-  /** Of those who are there already, the ones to whom the file gives another name, number, address or meter. */
+  /** Existing customers for whom the file has another name, phone number, address or meter. */
   differing?: readonly string[];
-  /** What stood in the place of a status, by row. */
+  /** Texts of the status column that aren't a known status, one per row. */
   unknownStatuses?: readonly string[];
   /** Lines of the file that were left out because they name no customer. */
   unnamedCount?: number;
@@ -52,7 +52,7 @@ interface ImportScreen {
   /** The name under which the user is signed in, where the screen knows one. */
   userName?: string;
   askImportOwner(): Promise<ImportOwner | null>;
-  /** Done when the cover is drawn. */
+  /** Shows a progress overlay and resolves when it is drawn. */
   cover(): Promise<void>;
   reload(): void;
 }
@@ -79,7 +79,7 @@ export async function downloadTemplate(alert: TransferAlerts): Promise<void> {
   }
 }
 
-/** From the choice of the file to what has come of it; null when the user may not, or gives up. */
+/** Lets the user pick a file and imports it. Returns null if the user cancels or isn't allowed to import. */
 export async function importCustomers(screen: ImportScreen): Promise<CustomerImportResult | null> {
   const isNetwork = (await getAppModeOr('network')) === 'network';
   const permission = isNetwork ? await checkDataioPermission('customers', 'import') : null;
@@ -115,7 +115,7 @@ export async function importCustomers(screen: ImportScreen): Promise<CustomerImp
   }
 }
 
-/** Only what was written for the user, in brackets. */
+/** Returns the error's message in brackets if it was written for the user. */
 function reasonBehind(error: unknown): string {
   const isOwn = error instanceof ImportRefusal || error instanceof SpreadsheetRefusal;
   return encodingAdvice(error) || (isOwn ? `（${error.message}）` : '');
@@ -124,7 +124,7 @@ function reasonBehind(error: unknown): string {
 const unknownStatusesOf = (rows: readonly FileRow[]): string[] =>
   rows.map(({ unknownStatus }) => unknownStatus).filter(Boolean);
 
-/** All that are not there yet in one write, or none. */
+/** Stores all new customers in a single write, so that either all or none are added. */
 async function storeRows(rows: readonly FileRow[], kind: ListKind): Promise<CustomerImportResult> {
   try {
     const [customers, listed] = [await readAllCustomers(), await readListedLines()];

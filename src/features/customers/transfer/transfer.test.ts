@@ -59,7 +59,7 @@ async function importFile(
   return importCustomers({ alert, userName: '王磊', askImportOwner, cover: async () => {}, reload() {} });
 }
 
-/** The same list as each kind of file; the first record has every title. */
+/** Returns the records as a file of the kind that `name` ends in. The first record must have all titles. */
 async function contentAs(name: string, records: Record<string, string>[]): Promise<string | Uint8Array> {
   if (name.endsWith('.json')) return JSON.stringify(records);
   if (name.endsWith('.xlsx')) return writeSpreadsheet([{ name: '表', records }]);
@@ -72,7 +72,7 @@ const sharedSheets = async () => readSpreadsheet(await sharedBytes());
 describe('in the offline edition', () => {
   beforeEach(() => setAppMode('offline'));
 
-  it('imports a CSV: days and times in the form of the app, a remark of two lines, no row without a name', async () => {
+  it('imports a CSV with normalised dates and multi-line notes, skipping rows without a name', async () => {
     const csv = [
       '门头名称,电话,用电户号,备注,签约日期,续约日期,预约时间,峰价,峰价(元),纬度,经度,是否需要绿电,计价方式,客户状态,月用量',
       '天山酒店,13800138000,007,"一,二\n三",2026/3/31,年底,9:30,1,0.5, 39.47 ,东, YES ,一口价,竞品签约,3万度',
@@ -109,7 +109,7 @@ describe('in the offline edition', () => {
     ['12:30 PM', '12:30'],
     ['12:05 AM', '00:05'],
     ['下午3点', '15:00'],
-  ])('reads the day in each column of days, and %s', async (time, written) => {
+  ])('reads the dates in all date columns, and the time %s', async (time, written) => {
     const days = TEMPLATE_TITLES.filter((title) => title.endsWith('日期'));
     const row = ['甲', ...days.map(() => '2026/3/1'), time];
     await importFile('a.csv', [['门头名称', ...days, '预约时间'], row].join('\n'));
@@ -118,7 +118,7 @@ describe('in the offline edition', () => {
     expect(customer!.follow_up_time).toBe(written);
   });
 
-  it('imports a workbook through its maps, and JSON by either name; numbers become texts', async () => {
+  it('imports workbooks with translated values, and JSON under Chinese or internal field names', async () => {
     const records = [
       {
         门头名称: '甲',
@@ -150,7 +150,7 @@ describe('in the offline edition', () => {
   });
 
   it.each(['a.csv', 'a.xlsx', 'a.json'])(
-    'knows signed customers in %s, and tells of words it does not know',
+    'recognises signed customers in %s, and reports unknown statuses',
     async (name) => {
       const records = ['已签约', '已成交', '暂存', '谈着', ''].map((word) => ({
         门头名称: '甲',
@@ -171,7 +171,7 @@ describe('in the offline edition', () => {
   );
 
   it.each(['a.csv', 'a.xlsx', 'a.json'])(
-    'leaves customers from %s with whoever has entered them; the importer stands for nobody else',
+    'keeps the creator named in %s, or else enters the importing user',
     async (name) => {
       const records = ['李娜', ''].map((creator) => ({ 门头名称: '甲', 录入人: creator }));
       await importFile(name, await contentAs(name, records));
@@ -186,7 +186,7 @@ describe('in the offline edition', () => {
   });
 
   it.each(['a.csv', 'a.xlsx', 'a.json'])(
-    'finds name and telephone in %s also under other titles, or refuses a list without names',
+    'finds names and phone numbers in %s under other titles, and rejects lists without names',
     async (file) => {
       const names = async (...records: Record<string, string>[]) => {
         const known = (await getLocalCustomers()).length;
@@ -214,7 +214,7 @@ describe('in the offline edition', () => {
   );
 
   it.each(['a.csv', 'a.xlsx', 'a.json'])(
-    'takes the registered name from %s where there is no shop sign, and no line that closes the list',
+    'uses the company name from %s if there is no shop name, and skips summary rows',
     async (name) => {
       const line = (number: string, sign: string, company: string, phone = '') => ({
         序号: number,
@@ -252,7 +252,7 @@ describe('in the offline edition', () => {
   );
 
   it.each(['a.csv', 'a.xlsx', 'a.json'])(
-    'reads %s with the titles of an office, and names the columns that it leaves out',
+    'reads %s with unusual column titles, and reports the columns it ignores',
     async (name) => {
       const titles = [
         '＊客户 名称',
@@ -295,14 +295,14 @@ describe('in the offline edition', () => {
       '0.5|0.2|0.05|0.15|3|0.8|1.2|3千度|不清楚',
     ],
     ['月用电量(万度)', '约20|3-5|1500度|12', '20|3|0.15|12'],
-  ])('takes a guess at the usage in its unit: %s', async (title, told, taken) => {
+  ])('converts approximate usage figures by the unit of their column: %s', async (title, told, taken) => {
     const lines = told.split('|').map((usage, at) => `${at}号店,${usage}`);
     await importFile('a.csv', [`门头名称,${title}`, ...lines].join('\n'));
     const volumes = (await getLocalCustomers()).map(({ monthly_volume }) => monthly_volume);
     expect(volumes.join('|')).toBe(taken);
   });
 
-  it('names the sheets that it leaves out: an office has one for each county', async () => {
+  it('imports the first visible sheet of a workbook, and reports the others', async () => {
     const book = utils.book_new();
     for (const county of ['选项', '喀什市', '疏勒县', '莎车县'])
       utils.book_append_sheet(book, utils.aoa_to_sheet([['客户名称'], [`${county}供销社`]]), county);
@@ -316,7 +316,7 @@ describe('in the offline edition', () => {
     expect(await getLocalCustomers()).toMatchObject([{ shop_sign_name: '喀什市供销社' }]);
   });
 
-  it('completes what a list has brought before, and doubles nobody who was worked on since', async () => {
+  it('re-importing a list fills empty fields, without duplicating or overwriting customers', async () => {
     const list = (titles: string) =>
       `${titles}\n甲,139 0998 0001,人民路1号,有意向\n乙,2,人民路2号,有意向\n丙,3,人民路3号,有意向`;
     expect(await importFile('a.csv', list('门头名称,电话,地点,进度'))).toMatchObject({
@@ -338,7 +338,7 @@ describe('in the offline edition', () => {
     ]);
   });
 
-  it('knows whom a list was about when it comes again, whatever was corrected, deleted or merged since', async () => {
+  it('re-importing a list recognises customers that were corrected or merged since', async () => {
     const old = ['老张宾馆,1,人民路 1号', '机井,2,依玛乡4村', '马记茶庄,3,滨河路2号', '老马茶叶店,4,滨河路'];
     const take = (...lines: string[]) => importFile('a.csv', ['客户名称,电话,地址', ...lines].join('\n'));
     await take(...old);
@@ -360,14 +360,14 @@ describe('in the offline edition', () => {
     ]);
   });
 
-  it('knows a company in another list when a visit has put the sign in the place of its name', async () => {
+  it('recognises a company in another list after its shop name was changed', async () => {
     await importFile('a.csv', '客户名称,电话,地址\n天缘有限公司,1,人民路1号');
     const [company] = await getLocalCustomers();
     await updateLocalCustomer(company!.id, { shop_sign_name: '昆仑宾馆' });
     expect(await importFile('b.csv', '客户名称,电话\n天缘有限公司,1')).toMatchObject({ successCount: 0 });
   });
 
-  it('takes the unfinished changes of a customer for no second one', async () => {
+  it("doesn't treat a draft of changes as a second customer, in imports or exports", async () => {
     const shop = { shop_sign_name: '新华书店', phone: '1', address: '人民路16号' };
     const { id } = await addLocalCustomer(shop);
     await saveDraftCustomer({ ...shop, id, phone: '2' });
@@ -387,7 +387,7 @@ describe('in the offline edition', () => {
     expect(await importFile('a.json', backup)).toMatchObject({ successCount: 0, skippedCount: 1 });
   });
 
-  it('brings nobody again whom it names twice, once the two are merged or one of them is deleted', async () => {
+  it("re-importing a list doesn't bring back duplicates that were merged or deleted", async () => {
     const shops = ['天缘大酒店,老张,1', '天缘大酒店,会计,1', '胡杨幼儿园,园长,2', '胡杨幼儿园,电工,2'];
     const list = ['客户名称,联系人,电话', ...shops].join('\n');
     await importFile('a.csv', list);
@@ -398,7 +398,7 @@ describe('in the offline edition', () => {
     expect(await importFile('a.csv', `${list}\n胡杨幼儿园,食堂,2`)).toMatchObject({ successCount: 1 });
   });
 
-  it("fills nothing in where the name differs: it may be the owner's next business", async () => {
+  it('fills in nothing if only phone and address match but the name differs', async () => {
     const fields = { shop_sign_name: '张记烤鱼', phone: '1', address: '湖滨路3号' };
     await addLocalCustomer(fields);
     const result = await importFile('a.csv', '客户名称,电话,地址,户号\n源泉水产有限公司,1,湖滨路3号,65');
@@ -411,7 +411,7 @@ describe('in the offline edition', () => {
     expect(await importFile('a.csv', typedOver)).toMatchObject({ completedCount: 0, skippedCount: 1 });
   });
 
-  it('gives each branch and meter of a name its own line when the list comes again, and takes in what is new', async () => {
+  it('re-importing a list matches each branch and meter separately, and adds new ones', async () => {
     const told = async (titles: string, ...lines: string[]) => {
       const { successCount, completedCount } = (await importFile('a.csv', [titles, ...lines].join('\n')))!;
       return [successCount, completedCount];
@@ -420,7 +420,7 @@ describe('in the offline edition', () => {
     expect(await told('门头名称,电话,地点,表', ...branches)).toEqual([4, 0]);
     expect(await told('门头名称,电话,地址,户号', ...branches)).toEqual([0, 4]);
     expect(await told('门头名称,电话,地址,户号', ...branches, '天山超市,3,C路,3')).toEqual([1, 0]);
-    // The meter stays the same where the number and the address have been corrected.
+    // The same meter identifies the shop, even if its number and address have been corrected.
     expect(await told('门头名称,电话,地址,户号', '天山超市,4,C路5号,2')).toEqual([0, 0]);
     expect(await told('门头名称,电话,地址', '天山超市,3,喀什市A路')).toEqual([0, 0]);
     const unmetered = ['天山超市,3,D路,无', '天山超市,3,E路,无'];
@@ -432,7 +432,7 @@ describe('in the offline edition', () => {
     expect(stored).toEqual(['A路', 'B路', 'C路1', 'C路2', 'C路3', 'D路无', 'E路无']);
   });
 
-  it('takes over a status whose word was mended in the list, but not from those who were seen meanwhile', async () => {
+  it('re-importing applies a corrected status, except to customers visited or changed since', async () => {
     const list = (...words: string[]) =>
       ['门头名称,电话,客户状态', ...words.map((word, at) => `客户${at},${at},${word}`)].join('\n');
     await importFile('a.csv', list('已签', '不需要', '无意向', ''));
@@ -444,7 +444,7 @@ describe('in the offline edition', () => {
     expect(statuses).toEqual(['我方已签约', '待跟进', '待跟进', '待跟进']);
   });
 
-  it('takes a landlord and a village, whose cells are merged, for each of the lines, once', async () => {
+  it('applies merged cells to every row they span, without duplicates on re-import', async () => {
     const sheet = utils.aoa_to_sheet([
       ['客户名称', '电话', '地址', '户号'],
       ['王强', 13800138000, '依玛乡4村', 6501],
@@ -465,7 +465,7 @@ describe('in the offline edition', () => {
     expect(await importFile('a.xls', list)).toMatchObject({ successCount: 0, errorCount: 0 });
   });
 
-  it('reads a list with a heading, titles in two rows and a heading for each county', async () => {
+  it('reads a list with a heading, two title rows and section headings', async () => {
     const sheet = utils.aoa_to_sheet([
       ['2026年底客户名单'],
       ['客户名称', '联系方式', null, '状态'],
@@ -492,7 +492,7 @@ describe('in the offline edition', () => {
     ]);
   });
 
-  it('takes a customer of whom only the name is known for no heading, though it is merged over two columns', async () => {
+  it("doesn't mistake a customer with only a merged name cell for a heading", async () => {
     const sheet = utils.aoa_to_sheet([['客户名称', null, '电话'], ['甲厂', null, 1], ['乙厂']]);
     sheet['!merges'] = ['A1:B1', 'A2:B2', 'A3:B3'].map(utils.decode_range);
     const list = write(utils.book_new(sheet), { type: 'buffer', bookType: 'xlsx' }) as Uint8Array;
@@ -506,13 +506,13 @@ describe('in the offline edition', () => {
       'in another order for the next county',
       '客户名称,联系人,电话\n甲,古丽,1\n客户名称,电话,联系人\n乙,2,艾力',
     ],
-  ])('refuses a list with further titles %s: it would take contacts for numbers', async (_, list) => {
+  ])('rejects a list with more column titles %s', async (_, list) => {
     expect(await importFile('a.csv', list)).toMatchObject({
       errors: ['导入失败，请检查文件格式（列名不止一行，请整理为一行）'],
     });
   });
 
-  it('refuses no list for words that are also titles', async () => {
+  it('accepts cells whose text is also a column title', async () => {
     const rows = ['客户名称|拜访类型|备注', '甲|电话|微信', '|电话', '备注|以上均已签约'].map((row) =>
       row.split('|'),
     );
@@ -520,12 +520,12 @@ describe('in the offline edition', () => {
     expect(await importFile('a.xlsx', list)).toMatchObject({ errorCount: 0 });
   });
 
-  it('takes titles that stand on each page for no customer', async () => {
+  it('skips column titles that are repeated on each page', async () => {
     await importFile('a.csv', '客户名称,电话,\n甲,1\n客户名称,电话\n乙,2');
     expect(await getLocalCustomers()).toMatchObject([{ shop_sign_name: '甲' }, { shop_sign_name: '乙' }]);
   });
 
-  it('leaves what the user has entered: a second meter, and a remark beside that of the list', async () => {
+  it('keeps the meter numbers, note and status that the user has entered', async () => {
     const { id } = await addLocalCustomer({
       ...{ shop_sign_name: '甲', phone: '1', account_number: '11,12', remark: '去过', status: '有意向' },
     });
@@ -537,7 +537,7 @@ describe('in the offline edition', () => {
     expect((await getLocalCustomers())[0]!.notes).toBeUndefined();
   });
 
-  it('knows a customer by more than the name, and takes one line for each meter', async () => {
+  it('distinguishes customers of the same name by phone, address, meter and contact', async () => {
     const titles = '门头名称,电话,地址,用电户号,联系人';
     const list = [
       ...['人民医院,1,疏勒县', '人民医院,2,疏附县', '人民医院', '乙,,人民路3号'],
@@ -558,20 +558,20 @@ describe('in the offline edition', () => {
     ['a.csv', '门头名称,户号\n甲,6.50108E+12', '（长号码已变成 6.50108E+12，请重新填写并另存为 xlsx）'],
     ['a.xlsx', 'GIF89a\nxyz', '（第一行没有模板中的列名）'],
     ['a.csv', Uint8Array.of(0xc3, 0xc5, 0xcd, 0xb7, 0x0a, 0x61), '（CSV 请用 UTF-8 编码另存）'],
-  ])('stores nothing of a bad %s (%#)', async (name, content, advice) => {
+  ])('imports nothing from an invalid %s (%#)', async (name, content, advice) => {
     const errors = [`导入失败，请检查文件格式${advice}`];
     expect(await importFile(name, content)).toEqual({ successCount: 0, errorCount: 1, errors });
     expect(await getLocalCustomers()).toEqual([]);
   });
 
-  it('gives a template that begins with the name, and holds nothing to import', async () => {
+  it('the import template starts with the name column and contains no data', async () => {
     await downloadTemplate(alert);
     const bytes = await sharedBytes();
     expect([bytes[0], (await sharedSheets())[0].rows[0]![0]!.text]).toEqual([0xef, '门头名称']);
     expect(await importFile('客户导入模板.csv', bytes)).toMatchObject({ successCount: 0, errorCount: 1 });
   });
 
-  it('names every row when the list cannot be written', async () => {
+  it("reports every row as failed when the customers can't be stored", async () => {
     keyValueFaults.fail = (operation) => operation === 'set';
     expect(await importFile('a.csv', '门头名称,电话\n\n甲\n,1\n乙')).toEqual({
       successCount: 0,
@@ -580,7 +580,7 @@ describe('in the offline edition', () => {
     });
   });
 
-  it('tells that customers were stored, also when the phone can not remember their lines', async () => {
+  it('reports success if the customers were stored, even if their source rows were not', async () => {
     let isStored = false;
     keyValueFaults.fail = (operation, key) => {
       isStored ||= operation === 'set' && key === 'local_customers';
@@ -589,7 +589,7 @@ describe('in the offline edition', () => {
     expect(await importFile('a.csv', '门头名称\n甲')).toMatchObject({ successCount: 1, errorCount: 0 });
   });
 
-  it('exports what the filter keeps, with visits and leads, and takes it in again unharmed', async () => {
+  it('exports filtered customers with visits and leads, and re-imports them unchanged', async () => {
     const fields = {
       shop_sign_name: '=天山酒店',
       phone: '13800138000',
@@ -639,7 +639,7 @@ describe('in the offline edition', () => {
     expect((await getLocalCustomers())[0]).toMatchObject({ ...fields, notes: '一\n二' });
   });
 
-  it('takes the short export in again', async () => {
+  it('re-imports the short export', async () => {
     const fields = {
       company_name: '昆仑商贸',
       address: '人民路1号',
@@ -658,7 +658,7 @@ describe('in the offline edition', () => {
     expect(await getLocalCustomers()).toMatchObject([{ ...fields, shop_sign_name: '昆仑商贸' }]);
   });
 
-  it('the next branch, whose line was copied, gets the position of the first not even at the second time', async () => {
+  it("a branch added by copying a row never gets the first branch's position, even on re-import", async () => {
     const place = { latitude: 39.47, longitude: 75.98 };
     const { id } = await addLocalCustomer({
       shop_sign_name: '天缘',
@@ -673,7 +673,7 @@ describe('in the offline edition', () => {
     expect(Object.fromEntries(places)).toEqual({ A路1号: 39.47, B路2号: undefined });
   });
 
-  it('knows whom the lines of an export were made of, also where one was corrected, and takes in the next branch', async () => {
+  it('re-importing an export recognises corrected rows, and adds a copied one as a new branch', async () => {
     const shop = { company_name: '天缘有限公司', phone: '1', address: '文化路21号' };
     const stored = await addLocalCustomers([
       { ...shop, shop_sign_name: '天缘酒店', account_number: '6.50108E+12' },
@@ -687,7 +687,7 @@ describe('in the offline edition', () => {
       Object.fromEntries(Object.entries(record).map(([title, cell]) => [title, cell!.text])),
     );
     const corrected = { ...first, 门头名称: '天缘大酒店', 工商全称: '天缘酒店有限公司' };
-    // The copied line still has the ID of the other, and stands before it once the sheet was sorted.
+    // The copied line still has the ID of the original and, in the sorted sheet, comes before it.
     const branch = { ...others[1], 电话: '3' };
     const records = [corrected, branch, ...others];
     expect(await importFile('a.xlsx', await writeSpreadsheet([{ name: '表', records }]))).toMatchObject({
@@ -700,7 +700,7 @@ describe('in the offline edition', () => {
     ]);
   });
 
-  it('fills a price in for who was entered without one, and exports it, also when a list adds those by the hour', async () => {
+  it('fills in a missing fixed price, and still exports it after a time-of-use price is added', async () => {
     await addLocalCustomer(customerFrom({ ...newCustomerForm(), shopSignName: '天山酒店', phone: '1' }));
     await importFile('a.csv', '门头名称,合同价格\n天山酒店,0.385');
     await importFile('b.csv', '门头名称,电话,峰价(元)\n天山酒店,1,0.6');
@@ -713,7 +713,7 @@ describe('in the offline edition', () => {
     expect(buildCustomerCopyText((await getLocalCustomers())[0])).toContain('定价模式：一口价');
   });
 
-  it('exports the selection whatever the filter, and calls nothing done that was not shared', async () => {
+  it('exports the selection regardless of the filter, and reports success only if shared', async () => {
     const [, chosen] = await addLocalCustomers([{ shop_sign_name: '甲' }, { shop_sign_name: '乙' }]);
     await exportAll(alert, new Set([chosen!.id]), { ...NO_FILTER, keyword: '甲' });
     expect((await sharedSheets()).map(({ rows }) => rows[1]?.[1]?.text)).toEqual(['乙', undefined]);
@@ -730,7 +730,7 @@ it.each([
   [{ businessType: '未分类', visitType: '电话拜访' }, true],
   [{ time: '今日' }, true],
   [{ time: '自定义', customStartDate: '2020-01-01' }, false],
-])('the filter %j of the export keeps a customer: %s', (filter, isKept) => {
+])('the export filter %j includes the customer: %s', (filter, isKept) => {
   const customer = {
     id: 'c',
     route: '疏勒县',
@@ -763,7 +763,7 @@ describe('in the network edition', () => {
   it.each<[string, ImportOwner]>([
     [ADMIN, { type: 'self' }],
     [people.wangLei, { type: 'user', userId: people.wangLei }],
-  ])('takes in each branch and meter of a name, once, for %s', async (phone, owner) => {
+  ])('imports each branch and meter of the same name once, for the account %s', async (phone, owner) => {
     const shops = [
       '沙县小吃,13811111111,人民东路,1',
       '沙县小吃,13822222222,解放北路,2',
@@ -786,7 +786,7 @@ describe('in the network edition', () => {
     expect(found.filter(({ ownerUserId }) => ownerUserId === phone)).toHaveLength(3);
   });
 
-  it('calls a list whose answer was lost neither brought in nor refused, but one that was not sent has failed', async () => {
+  it('reports an import as uncertain if the answer was lost, and as failed if it was never sent', async () => {
     const result = () => importFile('a.csv', '门头名称\n库车馕铺');
     company.faults.refuse('GET /api/v1/customers');
     const errors = ['客户列表加载失败，请检查网络'];
@@ -796,14 +796,14 @@ describe('in the network edition', () => {
     expect(await result()).toMatchObject({ successCount: 0, errorCount: 0, isInDoubt: true });
   });
 
-  it('tells of unknown words only for whom a list that comes again brings', async () => {
+  it('re-importing a list reports unknown statuses only for new customers', async () => {
     const list = '门头名称,客户状态\n和田玉器店,谈着';
     expect(await importFile('a.csv', list)).toMatchObject({ unknownStatuses: ['谈着'] });
     const longer = `${list}\n和田地毯厂,在谈`;
     expect(await importFile('a.csv', longer)).toMatchObject({ successCount: 1, unknownStatuses: ['在谈'] });
   });
 
-  it('names the branches that a team can not be given', async () => {
+  it("reports same-named branches that can't be assigned to a team", async () => {
     const csv = '门头名称,电话,地址\n兰州拉面,13811111111,人民东路\n兰州拉面,13822222222,解放北路';
     const [{ id: teamId }] = (await company.as(ADMIN).get('/api/v1/teams')).data;
     expect(await importFile('a.csv', csv, { type: 'team', teamId })).toMatchObject({
@@ -812,14 +812,14 @@ describe('in the network edition', () => {
     });
   });
 
-  it('brings whom a list has on two lines once, also when it comes again', async () => {
+  it('imports a customer listed twice only once, also on re-import', async () => {
     const csv = '门头名称,电话,地址\n双行超市,1,A路\n双行超市,1,A路';
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 1, skippedCount: 1 });
     await eventually(async () => expect(await readListedLines()).toHaveLength(1));
     expect(await importFile('a.csv', csv)).toMatchObject({ successCount: 0, skippedCount: 2 });
   });
 
-  it('tells a line without a name by its number and address', async () => {
+  it('identifies a row without a name by its phone number and address', async () => {
     const rows = [
       ['门头名称', '电话', '地址'],
       ['3村村委会', '13811111111', '3村'],
@@ -831,7 +831,7 @@ describe('in the network edition', () => {
     });
   });
 
-  it("makes no second customer of a colleague's when an export comes back, but gives it to whom its user chooses", async () => {
+  it("re-importing an export duplicates a colleague's customer only if another owner is chosen", async () => {
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '同事的店', contactPhone: '1' });
     const all = await getLocalCustomers();
     const withoutIds = async () => {
@@ -857,7 +857,7 @@ describe('in the network edition', () => {
     expect(owners.sort()).toEqual([people.wangLei, people.liNa]);
   });
 
-  it('an office list that names companies brings each colleague customers of their own', async () => {
+  it('imports a customer from a list even if a colleague already has the same one', async () => {
     await signInOnPhone(company, people.wangLei);
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '绿洲棉业', contactPhone: '1' });
     const list = 'ID,单位名称,电话\n1,绿洲棉业,1';
@@ -869,7 +869,7 @@ describe('in the network edition', () => {
     ['came without an answer', 1, () => company.faults.dropAnswer('POST /api/v1/customers/import', 1)],
     ['had to wait on the phone', 2, () => company.faults.refuse('POST /api/v1/customers')],
   ])(
-    'knows the customers of a list again that a colleague has corrected since they %s',
+    're-importing a list recognises customers that a colleague has corrected since they %s',
     async (way, count, disturb) => {
       const shops = ['1,依玛乡4村', '2,依玛乡5村'].slice(0, count).map((shop) => `${way},${shop}`);
       const list = ['客户名称,电话,地址', ...shops].join('\n');
@@ -892,7 +892,7 @@ describe('in the network edition', () => {
     },
   );
 
-  it('remembers nothing of a list for the colleague who has taken over the phone meanwhile', async () => {
+  it('stores no imported rows for another account that has signed in meanwhile', async () => {
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '交班超市' });
     const release = company.faults.hold('GET /api/v1/customers');
     const remembering = rememberLines([{ shop_sign_name: '交班超市' }], 'list');
@@ -902,13 +902,13 @@ describe('in the network edition', () => {
     expect(await readListedLines()).toEqual([]);
   });
 
-  it('a known customer without an address is only one of the branches that a list tells', async () => {
+  it('matches a known customer without an address to only one branch in a list', async () => {
     await company.as(ADMIN).post('/api/v1/customers', { shopSignName: '加油站', contactPhone: '1' });
     const list = '门头名称,电话,地址\n加油站,1,A路\n加油站,1,B路\n加油站,1,C路';
     expect(await importFile('a.csv', list)).toMatchObject({ successCount: 2, skippedCount: 1 });
   });
 
-  it('names the branch that a team can not be given, also out of an export', async () => {
+  it("reports a branch in a re-imported export that can't be assigned to a team", async () => {
     const team = { type: 'team', teamId: teams.kashgar } as const;
     await importFile('a.csv', '门头名称,电话\n队店,1', team);
     const [{ id }] = (await getLocalCustomers({ keyword: '队店' })) as [Customer];
@@ -922,7 +922,7 @@ describe('in the network edition', () => {
     ['米线二店', ADMIN, 'typed'],
     ['米线三店', people.liNa, 'copied'],
     ['米线四店', people.liNa, 'typed'],
-  ])('takes in the next branch of %s of %s from an export whose line was %s', async (name, owner, way) => {
+  ])('imports a new branch of %s, owned by %s, from an export row that was %s', async (name, owner, way) => {
     const shop = { shopSignName: name, companyName: '米线有限公司', contactPhone: '1', address: 'A路' };
     await company.as(owner).post('/api/v1/customers', shop);
     await exportAll(alert, ALL, NO_FILTER);
@@ -938,7 +938,7 @@ describe('in the network edition', () => {
     expect(result).toMatchObject({ successCount: 1, skippedCount: records.length });
   });
 
-  it('imports nothing when the choice of the owner is closed', async () => {
+  it('imports nothing when the choice of an owner is cancelled', async () => {
     company.requests.length = 0;
     expect(await importFile('a.csv', '门头名称\n无主', null)).toBeNull();
     expect(company.requests.filter(({ method }) => method === 'POST').map(({ path }) => path)).toEqual([
@@ -947,7 +947,7 @@ describe('in the network edition', () => {
     expect(await readLocalCustomersRaw()).toEqual([]);
   });
 
-  it('leaves the leads out for whoever may not export them', async () => {
+  it('leaves leads out of the export without the permission to export them', async () => {
     await addLocalOutcallCustomer({ name: '线索甲' });
     await exportAll(alert, ALL, NO_FILTER);
     expect(await sharedSheets()).toHaveLength(3);

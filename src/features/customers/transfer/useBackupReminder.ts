@@ -11,7 +11,7 @@ import {
   recordReminderDismiss,
 } from './backupReminder';
 
-/** Reminds of a backup that is due, once the list has loaded; never fails. */
+/** Returns a function that reminds of a backup that is due, for when the list has loaded. Never throws. */
 export function useBackupReminder(list: CustomerList): () => Promise<void> {
   const navigation = useNavigation();
   const router = useSafeRouter();

@@ -9,7 +9,7 @@ import { type CustomerImportResult, downloadTemplate, importCustomers } from './
 import { ImportResultDialog } from './ImportResultDialog';
 import { useImportOwner } from './useImportOwner';
 
-/** Workbooks are read and written in one go, during which nothing is drawn: the cover must be there before. */
+/** Reading or writing a workbook blocks rendering, so the overlay must be drawn before. */
 const DRAWING_MS = 80;
 const drawn = () => new Promise<void>((done) => requestAnimationFrame(() => setTimeout(done, DRAWING_MS)));
 

@@ -44,7 +44,7 @@ import { CUSTOMER_CLOSED, VisitSession } from './VisitSession';
 
 const TITLES = { new: '添加拜访', edit: '编辑跟进记录', view: '跟进记录' } as const;
 
-/** Records a visit to a customer, changes one or shows it. Other parameters begin another form. */
+/** Records, edits or shows a visit. Changed parameters start a new form. */
 export function CustomerFollowupPage() {
   const params = useSafeSearchParams<VisitParams>();
   return <VisitPage key={JSON.stringify(params)} params={params} />;
@@ -174,7 +174,7 @@ function VisitSections({ isReadOnly, onLocate }: VisitSectionsProps) {
 const SCROLL_AFTER_MS = 260;
 const FOCUS_AFTER_MS = 350;
 
-/** Brings the legal person into sight, ready to be typed. */
+/** Scrolls to the name of the legal person and focuses it. */
 export function scrollToLegalPerson(view: FormView): void {
   setTimeout(() => {
     view.reveal('legalPersonName');

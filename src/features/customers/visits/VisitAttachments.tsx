@@ -74,7 +74,7 @@ export function VisitPhotosSection({ isReadOnly }: AttachmentProps) {
   const handleRemovePhoto = (index: number) =>
     fields.change(({ sitePhotos }) => ({ sitePhotos: sitePhotos.filter((_, other) => other !== index) }));
 
-  // Addresses may hold whole pictures: too long for names.
+  // An address can contain a whole picture, which is too long for a key.
   const tiles = photos.map((photo, index) => ({
     key: `${index} ${photo.length} ${photo.slice(-24)}`,
     uri: resolvePhotoUri(photo),
@@ -109,7 +109,6 @@ const LOOKUP_TEXTS = {
   failed: '定位失败，请点击刷新',
 } as const;
 
-/** Where the visit is. */
 export function PlaceSection({ isReadOnly, onLocate }: AttachmentProps & { onLocate: () => Promise<void> }) {
   const address = useField('address');
   const lookup = useField('lookup');

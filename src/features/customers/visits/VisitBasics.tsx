@@ -27,7 +27,7 @@ type VisitBasicsProps = {
   onStatusChange: (status: string) => void;
 };
 
-/** Whom, how and when, and what came of it. */
+/** Customer, type and date of the visit, status and next follow-up. */
 export function VisitBasics({ customer, isDateLocked, isReadOnly, onStatusChange }: VisitBasicsProps) {
   const fields = useFormFields();
   const visitType = useField('visitType');

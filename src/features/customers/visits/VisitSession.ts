@@ -36,36 +36,36 @@ import {
 import { asContents } from './visitPhotos';
 import { visitProblem } from './visitProblem';
 
-/** What the session needs of the screen that it belongs to. */
+/** What the session needs from its screen. */
 interface VisitScreen {
   alert: Pick<AlertOperations, 'showConfirm'>;
   back(): void;
   /** Whether the user still sees the form. */
   isShown(): boolean;
   reveal(field: keyof CustomerForm): void;
-  /** Brings the legal person into sight, ready to be typed. */
+  /** Scrolls to the name of the legal person and focuses it. */
   scrollToLegalPerson(): void;
 }
 
 /**
- * *unread*: the backend does not answer, and the phone knows no such customer or visit. *missing*: there is no such visit.
- * *closed*: the customer is deleted, or the account may see it on the map alone, so that nothing can be saved.
+ * *unread*: the backend doesn't answer, and the customer or visit isn't cached. *missing*: the visit doesn't
+ * exist. *closed*: nothing can be saved, since the customer is deleted or only visible on the map.
  */
 type VisitPhase = 'loading' | 'unread' | 'missing' | 'closed' | 'ready';
 
 interface VisitState {
   phase: VisitPhase;
   customer: FollowupCustomerSummary | null;
-  /** False while the backend has not answered: then the form is filled with what was read before. */
+  /** False while the form shows cached data because the backend hasn't answered. */
   isReached: boolean;
-  /** It began with what was entered before the app or the session ended. */
+  /** The form contains entries from before the app or the session ended. */
   isRestored: boolean;
   isSaving: boolean;
 }
 
 export const CUSTOMER_CLOSED = '该客户已删除或不在你的权限范围内，无法保存拜访';
 
-/** One opened visit form, from the loading to the save. */
+/** An open visit form, from loading to saving. */
 export class VisitSession extends Watched<VisitState> {
   readonly mode;
   readonly fields: FormFields;
@@ -76,7 +76,7 @@ export class VisitSession extends Watched<VisitState> {
   private hasOwnPlace: boolean;
   private placing: Promise<void> | null = null;
   private readonly interruption: Interruption<Partial<VisitParams>>;
-  /** The user has left the form without an answer: the app, or for the sign-in. */
+  /** The user has left the app, or the sign-in screen has replaced the form. */
   private isLeft = false;
   private isSaved = false;
 
@@ -110,18 +110,18 @@ export class VisitSession extends Watched<VisitState> {
     return this.params.lockVisitDate === 'true';
   }
 
-  /** Where the phone is can be found again. */
+  /** Whether entries would be lost. The position doesn't count, since it can be found again. */
   private get isEntered(): boolean {
     return Object.keys(this.fields.entered).some((field) => !(PLACE as readonly string[]).includes(field));
   }
 
-  /** Leaves the form, after a question when something was entered. */
+  /** Leaves the form; asks first if entries would be lost. */
   readonly leave = async (): Promise<void> => {
     const { alert, back } = this.screen;
     if (!this.isEntered || (await askToLeave(alert))) back();
   };
 
-  /** The user has left the app, which may not live until the way back, or the sign-in takes the form's place. */
+  /** Called when the user leaves the app or must sign in. Keeps the entries, since Android may end the app. */
   readonly interrupt = async (): Promise<void> => {
     this.isLeft = true;
     const { isSaving, phase } = this.current();
@@ -143,7 +143,7 @@ export class VisitSession extends Watched<VisitState> {
     if (lookup === 'located') void this.nameVisitLocation();
   }
 
-  /** The place of the visit is where the customer is, unless somebody knows better. */
+  /** Fills in a record's place, unless the visit has its own. With `isBetter` it replaces what is known. */
   private fillPlace(record: Customer | Visit, isBetter: boolean): void {
     if (this.hasOwnPlace) return;
     const [present, stored] = [this.fields.current(), placeOf(record)];
@@ -160,7 +160,10 @@ export class VisitSession extends Watched<VisitState> {
     return Boolean(latitude && longitude);
   }
 
-  /** Customers of a list have an address alone: whoever noted a visit at home would put them there. */
+  /**
+   * Looks up the position of a customer with an address only, as in imported lists. Otherwise a visit recorded
+   * at home would place the customer there.
+   */
   private placeByAddress(): Promise<void> {
     return (this.placing ??= this.lookUpAddress().finally(() => (this.placing = null)));
   }
@@ -173,7 +176,10 @@ export class VisitSession extends Watched<VisitState> {
     if (spot && !this.isPlaced) this.fields.change(spot);
   }
 
-  /** For a save: the answer may still be on its way, or was lost. Until then only the interrupted form holds the visit. */
+  /**
+   * Waits for the position before a save, since the lookup may be pending or have failed. Until the visit is
+   * stored, its entries are kept in case Android ends the app.
+   */
   private async awaitPlace(): Promise<void> {
     this.change({ isSaving: true });
     const place = withTimeout(this.placeByAddress(), PATIENCE_MS, 'no answer').catch(() => undefined);
@@ -191,7 +197,7 @@ export class VisitSession extends Watched<VisitState> {
     if (this.mode === 'new') {
       // It may have been left open overnight.
       if (!this.isEntered) this.fields.fill({ visitDate: startVisitForm(this.params).visitDate });
-      // For the save, which asks nothing before it has stored the visit.
+      // Cached for the save, which requests nothing before it has stored the visit.
       void getLocalVisits(id, { withImages: false }).catch(() => undefined);
     }
     const [{ customer, isReached }, { visits, isWhole }] = await Promise.all([
@@ -204,7 +210,7 @@ export class VisitSession extends Watched<VisitState> {
     if (!isNewest()) return;
     if (customer) this.fillCustomer(customer);
     if (isClosed) this.change({ customer: null });
-    // The visit may have arrived, and got another id, since the list was drawn from which it is opened.
+    // Since the list was drawn, the visit may have been uploaded and given another id.
     const visit = visitId && visits.find((one) => presentId(String(one.id)) === presentId(visitId));
     if (visit) this.fillVisit(visit, customer);
     if (this.mode === 'new' ? customer : this.mode === 'edit' && visit) await this.restore();
@@ -216,7 +222,7 @@ export class VisitSession extends Watched<VisitState> {
   private phaseAfter(isClosed: boolean, isReached: boolean): VisitPhase {
     if (isClosed && this.mode !== 'view') return 'closed';
     if (this.mode !== 'new' && !this.visitId) return isReached ? 'missing' : 'unread';
-    // Its first choices would be taken for what is stored, and what follows from them be written over that.
+    // Without the customer, the form's defaults would count as stored values and overwrite the real ones.
     return this.mode === 'view' || this.current().customer ? 'ready' : 'unread';
   }
 
@@ -235,7 +241,7 @@ export class VisitSession extends Watched<VisitState> {
     this.visitId = String(visit.id);
   }
 
-  /** A signature brings its contract, unless it is stored already, and there is more to enter below. */
+  /** Selects a status. A new signature fills in its contract, and the form scrolls to the added fields. */
   readonly chooseStatus = (status: string): void => {
     const { fields } = this;
     const stored = [fields.untouched.status, this.current().customer?.status];
@@ -251,7 +257,7 @@ export class VisitSession extends Watched<VisitState> {
       if (found.isFallback) throw new Error('no position');
       const place = customerPlace(this.current().customer, this.fields.current());
       const taken = placeFoundAt(place, spotIn(found)!);
-      // A known place that stays may have been corrected by a colleague meanwhile: the visit doesn't store it again.
+      // A known place that stays isn't stored again, since a colleague may have corrected it meanwhile.
       this.hasOwnPlace ||= 'latitude' in taken;
       this.fields.change({ ...taken, lookup: 'located' });
       void this.nameVisitLocation();
@@ -261,7 +267,7 @@ export class VisitSession extends Watched<VisitState> {
     }
   };
 
-  /** The position counts without its address, which may take long to come. */
+  /** Looks up the address of the position. That may take long, so the position counts without it. */
   private async nameVisitLocation(): Promise<void> {
     const { latitude, longitude } = this.fields.current();
     const address = await reverseGeocode(latitude!, longitude!);
@@ -275,7 +281,7 @@ export class VisitSession extends Watched<VisitState> {
     if (this.current().isSaving) return;
     const { customer, phase } = this.current();
     if (!customer || phase !== 'ready') {
-      // Nothing is written over what was never read.
+      // Saving could overwrite data that was never loaded.
       const text = phase === 'closed' ? CUSTOMER_CLOSED : '客户或拜访记录未能加载，请检查网络后重试';
       showToast({ kind: 'error', title: '保存失败', text });
       return this.load();
@@ -287,7 +293,7 @@ export class VisitSession extends Watched<VisitState> {
       isPlanned: this.visitId === null || 'status' in entered,
     });
     if (problem) {
-      // While the place was waited for.
+      // The user may have left while the position was being looked up.
       if (this.isLeft) void this.interrupt();
       return this.refuse(problem);
     }
@@ -305,7 +311,7 @@ export class VisitSession extends Watched<VisitState> {
     }
   };
 
-  /** Says what is missing, and shows where. */
+  /** Shows an error and scrolls to the field that caused it. */
   private refuse(problem: Problem): void {
     showToast({ kind: 'error', title: problem.message });
     this.fields.blame(problem);
@@ -331,7 +337,7 @@ export class VisitSession extends Watched<VisitState> {
   }
 }
 
-/** For what the form can do without while the user looks on; saving needs it and says so. */
+/** Returns `otherwise` on failure: the form can be shown without the data, and saving reports the problem. */
 const readOr = <Value>(work: Promise<Value>, otherwise: Value): Promise<Value> =>
   work.catch((error: unknown) => {
     console.error('[CustomerFollowup] 加载失败:', error);

@@ -16,24 +16,24 @@ import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary
 import { type CustomerForm, GREEN_POWER_PERCENT, pricesFrom } from '../form/customerFormState';
 import { customerPlace, type FollowupCustomerSummary } from './visitForm';
 
-/** What a saved visit writes: itself, and what it changes of its customer. */
+/** What is needed to save a visit, along with the changes to its customer. */
 interface VisitOrder {
   customer: FollowupCustomerSummary;
   form: CustomerForm;
-  /** The form as it was filled in last. */
+  /** The form without the user's changes. */
   untouched: CustomerForm;
   operator: string;
   /** The stored visit that is changed; null for a new one. */
   visitId: string | null;
-  /** For a visit that is added: the same at every press. */
+  /** Id of a new visit. It stays the same when the user tries again. */
   newId: string;
-  /** The place was taken for this visit; otherwise it is the customer's own. */
+  /** The position was found for this visit; otherwise it is that of the customer. */
   hasOwnPlace: boolean;
-  /** The photo that it was made from. */
+  /** The photo that the visit was created from. */
   photoRecordId?: string;
 }
 
-/** A visit's title is made of both. */
+/** Changed together, since the visit's title consists of both. */
 const TOGETHER = [['visitType', 'status'] as const];
 
 const visitFrom = (form: CustomerForm) => ({
@@ -45,12 +45,12 @@ const visitFrom = (form: CustomerForm) => ({
   images: form.sitePhotos,
 });
 
-/** What the user has changed of a stored visit. */
+/** Returns the fields of a stored visit that the user has changed. */
 function visitChanges({ form, untouched, operator, hasOwnPlace }: VisitOrder): VisitFields {
   const { latitude, longitude } = form;
   const changes: VisitFields = {
     ...changedFields(visitFrom(form), visitFrom(untouched), TOGETHER),
-    // Where the visit was is better known from the day itself than from the customer's record.
+    // A position found during the visit is more reliable than that in the customer's record.
     ...(hasOwnPlace && { latitude, longitude }),
   };
   return Object.keys(changes).length > 0 ? { ...changes, updated_by: operator } : {};
@@ -69,7 +69,7 @@ function newVisit({ form, newId, operator }: VisitOrder): VisitFields {
   };
 }
 
-/** Every field that holds something, shown or not. */
+/** Returns all customer fields that have a value in the form, even if they are hidden. */
 function customerOfVisit(form: CustomerForm, status: string): CustomerFields {
   const text = (value: string) => value.trim() || undefined;
   const number = (value: string) => leadingNumber(value) ?? undefined;
@@ -104,12 +104,12 @@ function customerOfVisit(form: CustomerForm, status: string): CustomerFields {
   };
 }
 
-/** Whoever was on the spot knows best where the customer is. Any other place serves only where none is known. */
+/** A position found on site always becomes the customer's, any other only if the customer has none. */
 const movesCustomer = ({ customer, form, hasOwnPlace }: VisitOrder): boolean =>
   settledSpot(customerPlace(customer, form)) !== null &&
   (hasOwnPlace || !customer.latitude || !customer.longitude);
 
-/** What the customer takes over from the form: what the user has changed there. */
+/** Returns the customer's fields that the user has changed in the form. */
 function customerChanges(order: VisitOrder): CustomerFields {
   const { customer, form, untouched } = order;
   const { status, latitude, longitude } = form;
@@ -121,7 +121,7 @@ function customerChanges(order: VisitOrder): CustomerFields {
   };
 }
 
-/** What goes with the visit. */
+/** Returns what is saved along with the visit: files, and the link to its photo. */
 function partsOf({ customer, form, photoRecordId }: VisitOrder): Part[] {
   const name = customer.shop_sign_name || customer.contact_name;
   const parts = [
@@ -132,7 +132,7 @@ function partsOf({ customer, form, photoRecordId }: VisitOrder): Part[] {
   return parts.filter((part) => part !== null);
 }
 
-/** Stores all of it at once. A visit that is gone is added anew. */
+/** Saves everything in one call. A visit that no longer exists is added again. */
 async function store(order: VisitOrder): Promise<SavedWith> {
   const { customer, visitId } = order;
   const of = { customerId: customer.id, changes: customerChanges(order) };
@@ -152,8 +152,8 @@ async function store(order: VisitOrder): Promise<SavedWith> {
 }
 
 /**
- * Answers what to add to the message that the visit is saved, and whether all of it could be done. Fails when files would
- * be lost with the form.
+ * Saves the visit. Returns a text to add to the success message, and whether everything was saved. Throws if
+ * files would be lost when the form closes.
  */
 export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; isWhole: boolean }> {
   const saved = await store(order);
@@ -163,7 +163,7 @@ export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; 
   const { customer, form } = order;
   if (form.formerAddress !== null) void placeCustomer(customer.id, customerPlace(customer, form));
   await planFollowUp(order);
-  // The photo can be bound where it is shown.
+  // A missing link isn't reported: the user can link the photo where it is shown.
   const failures = saved.failures.filter(({ kind }) => kind !== BINDING_PART);
   const problems = failures.map((failure) =>
     failure.kind === FILES_PART ? filesProblem(failure) : failure.reason,
@@ -176,13 +176,13 @@ export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; 
 
 const CALENDAR_NOTE_LENGTH = 100;
 
-/** Brings the phone's calendar in line with the next follow-up, where the user has allowed it. */
+/** Updates the phone's calendar to match the next follow-up, if the user has enabled that. */
 async function planFollowUp(order: VisitOrder): Promise<void> {
   const { customer, form, visitId } = order;
   const { followUpDate, followUpTime, visitType } = form;
   const changes = customerChanges(order);
   if (!shouldShowFollowUpSchedule(form.status)) {
-    // The customer has none any more: nobody is to be reminded of it.
+    // There is no next follow-up any more, so nobody should be reminded of it.
     if (!visitId || 'status' in changes) await removeFollowUpEvent(customer.id, customer.calendar_event_id);
     return;
   }

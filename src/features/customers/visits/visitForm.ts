@@ -11,11 +11,11 @@ import { signedContract } from '../form/formRules';
 import { formFromCustomer } from '../form/loadedForm';
 
 /**
- * A visit is entered in fields of the customer form, as it changes much of what stands there. `sitePhotos` are those of
- * the visit, `latitude`, `longitude` and `address` the place where it was.
+ * The visit form uses the fields of the customer form, since a visit changes many of them. `sitePhotos` are the
+ * photos of the visit; `latitude`, `longitude` and `address` are its place.
  */
 
-/** What the screen keeps of the customer beside the form. */
+/** What the screen needs to know about the customer in addition to the form. */
 export interface FollowupCustomerSummary {
   id: string;
   shop_sign_name: string;
@@ -27,23 +27,22 @@ export interface FollowupCustomerSummary {
   address: string;
   latitude: number | null;
   longitude: number | null;
-  /** Of older records, which name their event of the phone's calendar themselves. */
+  /** Set in older records, which hold the id of their calendar event themselves. */
   calendar_event_id?: string;
 }
 
-/** What the visit screen can be opened with, all as texts. */
 export interface VisitParams {
   /** The customer. */
   id: string;
   visitId: string;
-  /** "new": a further visit, also when one is named; "edit": changes the one that is named, else it is only shown. */
+  /** "new" adds a visit, even if `visitId` is given; "edit" edits the given one; otherwise it is only shown. */
   mode: string;
-  /** The visit belongs to a site photo, which knows its day and place. */
+  /** This and the following are set if the visit belongs to a site photo, which knows its day and place. */
   photoVisitDate: string;
   lockVisitDate: string;
   photoLat: string;
   photoLng: string;
-  /** Of the position, in metres. */
+  /** Accuracy of the position in metres. */
   photoAccuracy: string;
   photoAddr: string;
   photoRecordId: string;
@@ -59,7 +58,7 @@ export function visitMode({ visitId, mode }: Partial<VisitParams>): VisitMode {
 
 const DAY = /^\d{4}-\d{2}-\d{2}/;
 
-/** Null without a photo that knows where it was taken. */
+/** Returns the position of the photo; null if there is none. */
 function photoPlace({ photoLat, photoLng, photoAccuracy }: Partial<VisitParams>) {
   const spot = spotIn({ latitude: photoLat, longitude: photoLng, accuracy: Number(photoAccuracy) || 0 });
   return spot && { ...spot, formerAddress: '' };
@@ -98,14 +97,14 @@ const OF_CUSTOMER = [
   'greenPowerPercent',
 ] as const satisfies readonly (keyof CustomerForm)[];
 
-/** The customer's fields that may change with a visit, as they are stored. */
+/** Returns the stored values of the customer's fields that a visit can change. */
 export function fieldsFromCustomer(customer: Customer): FormChanges {
-  // The customer form fills in more for those who have signed.
+  // The status isn't needed here; `statusOf` returns it.
   const stored = formFromCustomer({ ...customer, status: null });
   return Object.fromEntries(OF_CUSTOMER.map((field) => [field, stored[field]]));
 }
 
-/** Of a draft the one that it is to get. */
+/** Returns the status; for a draft, the one chosen in its form. */
 export const statusOf = (customer: Customer | null): string =>
   (isDraftStatus(customer?.status) ? customer?.draft_intended_status : customer?.status) || '待跟进';
 
@@ -143,14 +142,14 @@ export function fieldsFromVisit(visit: Visit, customer: Customer | null): FormCh
   };
 }
 
-/** Of a customer or a visit; 0 is where nobody is. */
+/** Returns the place of a customer or visit. A coordinate of 0 counts as missing. */
 export const placeOf = ({ latitude, longitude, address }: Customer | Visit) => ({
   latitude: Number(latitude) || null,
   longitude: Number(longitude) || null,
   address: address || '',
 });
 
-/** The customer where the visit is. */
+/** Returns the customer's address with the position of the visit. */
 export const customerPlace = (customer: FollowupCustomerSummary | null, form: CustomerForm) => {
   const { latitude, longitude, reach, formerAddress } = form;
   return {
@@ -159,6 +158,6 @@ export const customerPlace = (customer: FollowupCustomerSummary | null, form: Cu
   };
 };
 
-/** What comes with a signature, as in the customer form. Here the renewal has one day. */
+/** Returns the contract of a new signature, as in the customer form but with a fixed day for the renewal. */
 export const contractOfVisit = (form: CustomerForm, now = new Date()): FormChanges =>
   signedContract(form, `${now.getFullYear() + 1}-11-01`, now);

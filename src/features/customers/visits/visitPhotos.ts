@@ -4,7 +4,7 @@ import { requestPermission } from '@/platform/permissions';
 import { ensurePersistentUri } from '@/records/files/persistentUri';
 import { showToast } from '@/ui/feedback/toast';
 
-/** Photos of a visit carry their content in their address: the visit keeps them itself. */
+/** Photos are stored in the visit itself: their address contains the picture. */
 
 const failed = (title: string) => (error: unknown) => {
   console.warn(title, error);
@@ -18,7 +18,7 @@ export async function asContents(picked: readonly PickedImage[]): Promise<string
   return photos;
 }
 
-/** Answers the photos to add; why there are none has been said. */
+/** Returns the photos to add. If there are none because of an error, the user has been told. */
 export async function handleTakePhoto(): Promise<string[]> {
   const take = async () => {
     if (!(await requestPermission('camera'))) {

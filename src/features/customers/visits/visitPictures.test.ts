@@ -22,7 +22,7 @@ beforeEach(async () => {
   await signInOnPhone(company, SALESMAN);
 });
 
-/** As a screen holds a picture that was just taken; the last byte tells them apart. */
+/** Returns a picture as a screen holds it after taking it. `last` is its last byte and makes it unique. */
 const picture = (last: number, bytes = 20): string => {
   const jpeg = Buffer.alloc(bytes);
   jpeg.set([0xff, 0xd8, 0xff, 0xe0]);
@@ -61,7 +61,7 @@ const picturesOf = async (customerId: string) => {
   return (data as { mediaUrls: string[] }[]).map(({ mediaUrls }) => mediaUrls);
 };
 
-it('the backend holds the addresses of a visit’s pictures; older visits show theirs, and keep them beside new ones', async () => {
+it('uploads the pictures of new visits, and those of older visits when they are edited', async () => {
   const id = await newCustomer('图片客户');
   const older = { customerId: id, type: '实地拜访', content: '旧版', mediaUrls: [picture(1)] };
   await company.as(SALESMAN).post('/api/v1/customer-timeline', older);
@@ -81,10 +81,10 @@ it('the backend holds the addresses of a visit’s pictures; older visits show t
   expect(said).toEqual(['跟进记录已保存', '拜访记录已保存']);
 });
 
-it('where uploads are switched off they go inside the request, and too many keep the form open', async () => {
+it('sends pictures inside the request while uploads are disabled, and rejects too many', async () => {
   const id = await newCustomer('关闭上传');
   const first = await opened(id);
-  // The phone still takes uploads for allowed.
+  // The phone doesn't know yet that uploads aren't allowed any more.
   company.setSetting('upload_enabled', false);
   first.fields.change({ content: '甲', sitePhotos: [picture(1)] });
   await first.session.handleSave();
@@ -103,7 +103,7 @@ it('where uploads are switched off they go inside the request, and too many keep
   await eventually(async () => expect((await picturesOf(id)).flat()).toHaveLength(15));
 });
 
-it('a picture that is taken out while it waits for the line stays out', async () => {
+it('a picture removed while it waits for the network is not uploaded', async () => {
   const id = await newCustomer('没有信号');
   await getLocalVisits(id);
   await company.offline();
@@ -118,7 +118,7 @@ it('a picture that is taken out while it waits for the line stays out', async ()
   expect(await picturesOf(id)).toEqual([[]]);
 });
 
-it('a picture that is taken out of an open form while it is uploaded stays out', async () => {
+it('a picture removed from an open form during its upload stays removed', async () => {
   const id = await newCustomer('慢网');
   company.faults.refuse('POST /api/v1/upload');
   const { session, fields } = await opened(id);

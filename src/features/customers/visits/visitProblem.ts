@@ -2,13 +2,16 @@ import type { CustomerForm } from '../form/customerFormState';
 import { contractChecks, firstProblem, type Problem, visitChecks } from '../form/saving/validation';
 
 interface Typed {
-  /** A telephone number that came with the customer is taken as it is. */
+  /** False for a phone number that came with the customer: it isn't checked. */
   isPhoneTyped?: boolean;
-  /** A visit that was noted without a next date needs none to be corrected: it would move the customer's. */
+  /**
+   * False when correcting a stored visit, which may have no next follow-up: a new one would replace the
+   * customer's.
+   */
   isPlanned?: boolean;
 }
 
-/** What keeps the visit from being saved. */
+/** Returns what keeps the visit from being saved, or null. */
 export function visitProblem(
   form: CustomerForm,
   { isPhoneTyped = true, isPlanned = true }: Typed = {},

@@ -91,7 +91,7 @@ const bill: CustomerFile = {
 };
 
 describe('a new visit', () => {
-  it('that a session’s end has interrupted comes back to its writer alone', async () => {
+  it('interrupted by the end of a session is restored only for its author', async () => {
     await setAppMode('network');
     await signInOnPhone(company, people.wangLei);
     const { id } = await addLocalCustomer(HOTEL);
@@ -107,7 +107,7 @@ describe('a new visit', () => {
     expect(await contentFor(people.wangLei)).toBe('');
   });
 
-  it('to the draft of a new customer leaves it one, which reminds of the next visit and needs no other note', async () => {
+  it('to a draft customer keeps the draft, plans its follow-up and serves as its note', async () => {
     const draft = openFormForTests();
     draft.fields.change({ ...COMPLETE, content: '', status: '有意向', followUpDate: tomorrow });
     await draft.session.saveDraft();
@@ -124,7 +124,7 @@ describe('a new visit', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ content: '换了老板', status: '有意向' }]);
   });
 
-  it('comes back once, also where the picture taken meanwhile is gone', async () => {
+  it('is restored once after an interruption, even if its latest picture is lost', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
     fields.change({ content: '看了配电房' });
@@ -133,11 +133,11 @@ describe('a new visit', () => {
     imageDialogs.pending = [{ uri: 'file:///cache/gone.jpg', width: 1, height: 1 }];
     const forms = [await opened({ id }), await opened({ id })];
     expect(forms.map((form) => form.fields.current().content)).toEqual(['看了配电房', '']);
-    // One of them is announced as empty.
+    // Only the second form is announced as empty.
     expect(forms.map((form) => form.session.current().isRestored)).toEqual([true, false]);
   });
 
-  it('does not come back once it is stored, though its user was away by then', async () => {
+  it("isn't restored if it was saved while the user was away", async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
     fields.change({ content: '看了配电房', followUpDate: tomorrow });
@@ -149,7 +149,7 @@ describe('a new visit', () => {
     expect((await opened({ id })).fields.current().content).toBe('');
   });
 
-  it('comes back when the app has ended while its place was looked up', async () => {
+  it('is restored if the app ends while its address is being located', async () => {
     const address = '疏勒县人民路1号';
     const { id } = await addLocalCustomer({ ...HOTEL, address, latitude: null, longitude: null });
     const release = outside.faults.hold(/geocode.geo/);
@@ -163,7 +163,7 @@ describe('a new visit', () => {
     expect(storedEntries.get('interrupted_forms')).toBe('[]');
   });
 
-  it('that comes back still knows that a radio mast has told its place', async () => {
+  it("restored after an interruption still treats a radio mast's position as imprecise", async () => {
     const { id } = await addLocalCustomer({ ...HOTEL, latitude: null, longitude: null });
     outside.faults.refuse(/geocode/);
     locationReceiver.answer = () => ({ latitude: 39.476, longitude: 75.987, accuracy: 800 });
@@ -177,31 +177,28 @@ describe('a new visit', () => {
     expect((await getLocalCustomer(id))!.latitude ?? null).toBeNull();
   });
 
-  it.each(['position', 'address'])(
-    'goes on after the app has ended before it knew its %s',
-    async (missing) => {
-      const listed = { address: '疏勒县人民路1号', latitude: null, longitude: null };
-      const { id } = await addLocalCustomer({ ...HOTEL, ...listed });
-      const answer = () => ({ latitude: 39.476, longitude: 75.987, accuracy: 9 });
-      locationReceiver.answer = answer;
-      const release = outside.faults.hold(/regeo/);
-      if (missing === 'position') locationReceiver.answer = () => new Promise(() => {});
-      const first = await opened({ id });
-      first.fields.change({ content: '看了配电房' });
-      // That of the address, until the phone knows better.
-      await eventually(() => expect(first.fields.current().latitude).not.toBeNull());
-      const locating = first.session.refreshVisitLocation();
-      if (missing === 'address') await locating;
-      await first.session.interrupt();
-      locationReceiver.answer = answer;
-      release();
-      const { fields } = await opened({ id });
-      await eventually(() => expect(fields.current().address).toMatch(/^喀什市/));
-      expect(fields.current().latitude).toBeCloseTo(39.476, 2);
-    },
-  );
+  it.each(['position', 'address'])('looks up its missing %s again after an interruption', async (missing) => {
+    const listed = { address: '疏勒县人民路1号', latitude: null, longitude: null };
+    const { id } = await addLocalCustomer({ ...HOTEL, ...listed });
+    const answer = () => ({ latitude: 39.476, longitude: 75.987, accuracy: 9 });
+    locationReceiver.answer = answer;
+    const release = outside.faults.hold(/regeo/);
+    if (missing === 'position') locationReceiver.answer = () => new Promise(() => {});
+    const first = await opened({ id });
+    first.fields.change({ content: '看了配电房' });
+    // The position of the address, until the phone has found its own.
+    await eventually(() => expect(first.fields.current().latitude).not.toBeNull());
+    const locating = first.session.refreshVisitLocation();
+    if (missing === 'address') await locating;
+    await first.session.interrupt();
+    locationReceiver.answer = answer;
+    release();
+    const { fields } = await opened({ id });
+    await eventually(() => expect(fields.current().address).toMatch(/^喀什市/));
+    expect(fields.current().latitude).toBeCloseTo(39.476, 2);
+  });
 
-  it('that had only its place is not taken for the visit of another day', async () => {
+  it("with nothing but a position isn't restored", async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
     fields.change({ latitude: 38.1, longitude: 75.1, address: '' });
@@ -213,7 +210,7 @@ describe('a new visit', () => {
     ['empty', {}, '2026-03-10'],
     ['with a note', { content: '看了配电房' }, '2026-03-09'],
     ['with a chosen day', { visitDate: '2026-03-02' }, '2026-03-02'],
-  ])('that was left open overnight, %s, is of the right day', async (_, typed, day) => {
+  ])('left open overnight, %s, has the right date', async (_, typed, day) => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-09T23:00:00') });
     try {
       const { id } = await addLocalCustomer(HOTEL);
@@ -228,7 +225,7 @@ describe('a new visit', () => {
     }
   });
 
-  it('is left after a question, once something was entered', async () => {
+  it('asks for confirmation before closing once something was entered', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, screen, fields } = await opened({ id });
     await session.refreshVisitLocation();
@@ -240,7 +237,7 @@ describe('a new visit', () => {
     expect(screen.back).toHaveBeenCalledOnce();
   });
 
-  it('is stored with what it changes of the customer', async () => {
+  it('is saved together with its changes to the customer', async () => {
     const hotel = await addLocalCustomer(HOTEL);
     const { session, screen, fields } = await opened({ id: hotel.id });
     expect(fields.current()).toMatchObject({
@@ -279,7 +276,7 @@ describe('a new visit', () => {
     expect([...calendarBook.events.values()]).toMatchObject([{ title: '【Kelvane】拜访 - 昆仑酒店' }]);
   });
 
-  it('is neither written twice nor loses its files when a later step failed', async () => {
+  it('saved again after a failed step is stored once and keeps its files', async () => {
     await writeText(bill.file_uri, 'pdf');
     const hotel = await addLocalCustomer(HOTEL);
     const { session, screen, fields } = await opened({ id: hotel.id });
@@ -303,7 +300,7 @@ describe('a new visit', () => {
     expect((await present(hotel)).onsite_visit_count).toBe(1);
   });
 
-  it('is not saved for a customer that was not read, and stays as it was typed', async () => {
+  it("isn't saved while its customer can't be loaded, but keeps what was typed", async () => {
     const hotel = await addLocalCustomer(HOTEL);
     keyValueFaults.fail = (_, key) => key === 'local_customers';
     resetMemoryCaches();
@@ -322,7 +319,7 @@ describe('a new visit', () => {
     expect(screen.back).toHaveBeenCalledOnce();
   });
 
-  it('waits for photos that were picked and are still on their way', async () => {
+  it('waits for picked photos that are still loading before it is saved', async () => {
     const hotel = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id: hotel.id });
     fields.change({ content: '拍了电表', followUpDate: tomorrow });
@@ -335,7 +332,7 @@ describe('a new visit', () => {
     expect(await getLocalVisits(hotel.id)).toMatchObject([{ images: ['data:image/png;base64,AA'] }]);
   });
 
-  it('takes no place that is only a stand-in for the real one', async () => {
+  it('ignores a fallback position when locating fails', async () => {
     const hotel = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id: hotel.id });
     // The app tries again by itself some seconds later, and would find a place in the middle of the next test.
@@ -355,7 +352,7 @@ describe('a new visit', () => {
     ['leaves one of a list at the house that the map platform knows', 5, 39.476, 39.47, '门牌号'],
     ['moves one of whom the map platform knows the street alone', 5, 39.476, 39.476, '道路'],
     ['leaves one whose address cannot be looked up without a place', 5, 39.476, null, 'none'],
-  ])('whose place is taken near a radio mast %s', async (_, minutes, found, kept, level) => {
+  ])("with only a radio mast's position %s", async (_, minutes, found, kept, level) => {
     const geocodes = [{ location: '75.99,39.47', level }];
     if (level === 'none') outside.faults.refuse(/geocode/);
     else outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes });
@@ -375,7 +372,7 @@ describe('a new visit', () => {
     expect(latitude).toEqual(kept && expect.closeTo(kept, 2));
   });
 
-  it('whose place is taken near a radio mast leaves a customer where a colleague has just put them', async () => {
+  it("with only a radio mast's position keeps the customer where a colleague has just placed them", async () => {
     const hotel = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id: hotel.id });
     await updateLocalCustomer(hotel.id, { latitude: 39.479 });
@@ -386,7 +383,7 @@ describe('a new visit', () => {
     expect(await present(hotel)).toMatchObject({ latitude: 39.479 });
   });
 
-  it('is looked for once, though a late answer comes to the form meanwhile', async () => {
+  it('requests its position once, even if the form reloads meanwhile', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session } = await opened({ id });
     locationReceiver.requests = [];
@@ -401,7 +398,7 @@ describe('a new visit', () => {
     expect(locationReceiver.requests).toHaveLength(1);
   });
 
-  it('has its position before the address of that is known', async () => {
+  it('gets its position before the address lookup has finished', async () => {
     const hotel = await addLocalCustomer({ ...HOTEL, latitude: null, longitude: null });
     const { session, fields } = await opened({ id: hotel.id });
     const release = outside.faults.hold(/regeo/);
@@ -411,7 +408,7 @@ describe('a new visit', () => {
     await eventually(() => expect(fields.current().address).toMatch(/^喀什市/));
   });
 
-  it('belongs to the day and the place of its photo', async () => {
+  it("made from a photo takes the photo's date and position", async () => {
     const hotel = await addLocalCustomer(HOTEL);
     const record = {
       id: 'p1',
@@ -465,7 +462,7 @@ describe('a stored visit', () => {
   }
 
   it.each(['older', 'latest'] as const)(
-    'the %s changes of the customer only what the user changes',
+    'the %s one changes only the customer fields that the user edits',
     async (which) => {
       const { hotel, ...visits } = await twoVisits();
       const visitId = visits[which];
@@ -501,7 +498,7 @@ describe('a stored visit', () => {
     },
   );
 
-  it('that turns out to be the signature leaves the contract that the customer has by now', async () => {
+  it("changed to signed keeps the customer's existing contract", async () => {
     const { hotel, latest } = await twoVisits();
     const contract = { contract_date: '2026-03-06', contract_expiry_date: '2028-03-05', flat_price: 0.3 };
     const person = { legal_person_name: '马海涛', legal_person_phone: '13800138001' };
@@ -514,7 +511,7 @@ describe('a stored visit', () => {
     expect(await present(hotel)).toMatchObject(contract);
   });
 
-  it('keeps what was typed when the user comes back to the form, and is not written when it is gone', async () => {
+  it("keeps typed text when its form reloads, and can't be saved once it is deleted", async () => {
     const { hotel, latest } = await twoVisits();
     const { session, fields } = await opened({ id: hotel.id, visitId: latest, mode: 'edit' });
     fields.change({ content: '打了一半' });
@@ -531,7 +528,7 @@ describe('a stored visit', () => {
     expect(await getLocalVisits(hotel.id)).toHaveLength(1);
   });
 
-  it('of the backend changes only where it was changed, and so does its customer', async () => {
+  it('on the backend is updated only in its edited fields, and its customer not at all', async () => {
     await setAppMode('network');
     await signInOnPhone(company, '13900000005');
     const hotel = await addLocalCustomer(HOTEL);
@@ -539,7 +536,7 @@ describe('a stored visit', () => {
     const visitId = await addLocalVisit(hotel.id, {
       ...place,
       visitType: '实地拜访',
-      // Noted without a next date, it asks for none.
+      // Recorded without a next follow-up, the visit doesn't require one.
       status: '待跟进',
       content: '旧',
     });
@@ -554,7 +551,7 @@ describe('a stored visit', () => {
     expect(said).toEqual(['跟进记录已保存']);
   });
 
-  it('that has reached the backend since its list was drawn opens all the same', async () => {
+  it('still opens from an older list after it was uploaded', async () => {
     await setAppMode('network');
     await signInOnPhone(company, people.wangLei);
     const { id } = await addLocalCustomer(HOTEL);
@@ -572,7 +569,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     if (edition === 'network') await signInOnPhone(company, people.wangLei);
   });
 
-  it('to a customer of a list puts it where its address is, also when the first question was lost', async () => {
+  it('locates an imported customer by address, even if the first lookup failed', async () => {
     const listed = { ...HOTEL, address: '人民东路 1 号', route: '喀什市', latitude: null, longitude: null };
     const { id } = await addLocalCustomer(listed);
     outside.faults.refuse(/geocode.geo/);
@@ -590,19 +587,22 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
   it.each([
     ['疏勒县巴仁乡', null],
     ['疏勒县人民路1号', 'phone'],
-  ])('to %s is at no looked-up place when the user knows better, or nobody does', async (address, known) => {
-    const { id } = await addLocalCustomer({ ...HOTEL, address, latitude: null, longitude: null });
-    const release = outside.faults.hold(/geocode.geo/);
-    const { session, fields } = await opened({ id });
-    if (known) await session.refreshVisitLocation();
-    const before = fields.current();
-    release();
-    await session.handleSave();
-    expect(fields.current()).toMatchObject({ latitude: before.latitude, longitude: before.longitude });
-    expect(said).toEqual([known ? '请输入拜访内容' : '请获取位置信息']);
-  });
+  ])(
+    "to %s ignores an address lookup that is too vague or comes after the phone's position",
+    async (address, known) => {
+      const { id } = await addLocalCustomer({ ...HOTEL, address, latitude: null, longitude: null });
+      const release = outside.faults.hold(/geocode.geo/);
+      const { session, fields } = await opened({ id });
+      if (known) await session.refreshVisitLocation();
+      const before = fields.current();
+      release();
+      await session.handleSave();
+      expect(fields.current()).toMatchObject({ latitude: before.latitude, longitude: before.longitude });
+      expect(said).toEqual([known ? '请输入拜访内容' : '请获取位置信息']);
+    },
+  );
 
-  it('takes the place of what a photo of the day has made up, also at a second press, and of nothing else', async () => {
+  it("replaces only the visit created automatically from the user's photo of that day", async () => {
     storedEntries.set('offline_username', '王磊');
     const hotel = { ...HOTEL, owner_user_id: people.wangLei };
     const { id } = await addLocalCustomer(hotel);
@@ -640,7 +640,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
   it.each([
     ['deleted', ['看了配电房']],
     ['written in', ['另一部手机', '看了配电房']],
-  ])('is not lost, nor another, where the made-up one was %s meanwhile', async (how, notes) => {
+  ])("isn't lost if the automatically created visit was %s meanwhile", async (how, notes) => {
     const { id } = await addLocalCustomer({ ...HOTEL, shop_sign_name: how, phone: '13800138007' });
     const written = { content: '另一部手机' };
     const visitDate = new Date().toISOString();
@@ -661,7 +661,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     expect((await getLocalVisits(id)).map(({ content }) => content).sort()).toEqual(notes);
   });
 
-  it('that is noted in the customer’s form takes that place, too, while the made-up one waits', async () => {
+  it('entered in the customer form also replaces the automatically created one', async () => {
     const { id } = await addLocalCustomer({ ...HOTEL, shop_sign_name: '雪山饭店', phone: '13800138009' });
     if (edition === 'network') company.faults.refuse(/./);
     const visitDate = new Date().toISOString();
@@ -676,7 +676,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
     if (edition === 'offline') expect(customer).toMatchObject({ onsite_visit_count: 1 });
   });
 
-  it('on which a signature was tapped by mistake signs no contract', async () => {
+  it('stores no contract if the signed status was tapped by mistake', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
     fields.change({ content: '问了价格', followUpDate: tomorrow });
@@ -688,7 +688,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
       expect(customer![field] ?? null, field).toBeNull();
   });
 
-  it('stores prices of the chosen mode alone, and none where the user has touched none', async () => {
+  it('stores only prices of the chosen mode, and leaves untouched prices alone', async () => {
     const night = { sharp_peak_price: 0.6, flat_price: 0.3, deep_valley_price: 0.05 };
     const { id } = await addLocalCustomer({ ...HOTEL, pricing_mode: 'tou', ...night });
     const visitWith = async (changes: FormChanges) => {
@@ -747,11 +747,11 @@ it.each([
   [{ ...signed, legalPersonPhone: '', businessType: '机关单位' }, null],
   [{ status: '竞品已签约' }, '请选择合同到期日期'],
   [{ status: '竞品已签约', contractExpiryDate: '2027-12-31' }, '请选择续约日期'],
-])('a visit with %j is refused with %s', (changes, message) => {
+])('validating a visit with %j returns %s', (changes, message) => {
   expect(visitProblem({ ...complete, ...changes })?.message ?? null).toBe(message);
 });
 
-it('a signed customer starts with the usual contract, but keeps the prices that are there', () => {
+it('a newly signed customer gets default contract data, but keeps existing prices', () => {
   expect(
     contractOfVisit({ ...complete, status: '我方已签约', flatPrice: '0.3' }, new Date(2025, 4, 6)),
   ).toEqual({
@@ -767,7 +767,7 @@ it('a signed customer starts with the usual contract, but keeps the prices that 
   });
 });
 
-it("tells a customer that is not the account's from one that the network withholds", async () => {
+it('distinguishes a customer the account may not see from one that failed to load', async () => {
   await setAppMode('network');
   await signInOnPhone(company, people.sunTao);
   const { id } = await addLocalCustomer(HOTEL);

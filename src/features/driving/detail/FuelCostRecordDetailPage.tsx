@@ -25,7 +25,7 @@ import { TripDetail } from './TripDetail';
 import { TripEditor } from './TripEditor';
 
 const TITLE = '行车记录详情';
-/** So long a deleted trip is still seen. */
+/** How long a deleted trip stays on screen. */
 const LEAVE_AFTER_MS = 1000;
 
 export function FuelCostRecordDetailPage() {

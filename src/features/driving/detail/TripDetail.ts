@@ -37,21 +37,27 @@ import { photoOf, receiptsOf, textOf } from '../values';
 
 export interface TripDetailState extends FilledForm<TripForm> {
   record: FuelRecord | null;
-  /** In the network edition what the backend has noted of the trip, and who the people are. */
+  /**
+   * Changes that the backend has recorded, and the names of the people who made them. Null offline and until
+   * they are read.
+   */
   noted: { changes: readonly TripChange[]; names: ReadonlyMap<string, string> } | null;
   /** Null until they are read. */
   settings: FuelSettings | null;
   /** Null until it is known whether there are any. */
   drivers: readonly FuelDriver[] | null;
   isLoading: boolean;
-  /** False while the backend has not answered: then the trip is as it was read before, or not known. */
+  /** False when the backend didn't answer: the trip is then a cached one, or unknown. */
   isWhole: boolean;
   isEditing: boolean;
   isSaving: boolean;
   deletion: 'running' | 'done' | null;
 }
 
-/** Empty for an account that stands for no person: the store then signs by its own rule. */
+/**
+ * Returns the name to record as author. Empty for an account that isn't a person, so that the store uses its
+ * own default.
+ */
 async function signature(given?: unknown): Promise<string> {
   const name = await resolveOperatorName(given);
   return isPlaceholderOperatorName(name) ? '' : name;
@@ -62,7 +68,10 @@ const editorName = async (): Promise<string> => {
   return user ? signature(firstFilled(user, 'display_name', 'username')) : '';
 };
 
-/** An imported trip has its own costs, an older one those of its day: they change only with these. */
+/**
+ * Fields that affect the cost. It is only recalculated when one of them changes, so that imported and older
+ * trips keep theirs.
+ */
 const PRICED = ['vehicle_type', 'mileage', 'business_trip', 'highway_mileage'];
 
 const storedPhotos = (trip: FuelRecord) => ({
@@ -74,7 +83,9 @@ const storedPhotos = (trip: FuelRecord) => ({
 const sayNoLibrary = (note: string, error: unknown) =>
   sayFailed(note, error, '无法打开相册，请检查系统权限后重试', '选择失败');
 
-/** One trip, shown from the last read of the log at once and from a fresh one when that comes. */
+/**
+ * State of a trip's screen. Shows the trip from the cached log at once, and from a fresh one when that arrives.
+ */
 export class TripDetail extends Watched<TripDetailState> {
   readonly loads = newestLoad();
 
@@ -114,10 +125,10 @@ export class TripDetail extends Watched<TripDetailState> {
       this.change({ settings, isWhole });
       const record = findTrip(log, this.id);
       if (record) {
-        // What is being saved stays as it was typed: the trip is read again after that.
+        // While the form is being saved it stays as typed. The trip is loaded again afterwards.
         if (!this.current().isSaving) this.show(record);
       }
-      // Only the list's last read knew it: somebody has deleted it since.
+      // The trip was only in the cached log: somebody has deleted it since.
       else if (isWhole && known && !this.isTouched()) this.change({ record: null });
     } catch (error) {
       console.error('加载记录失败:', error);
@@ -126,7 +137,7 @@ export class TripDetail extends Watched<TripDetailState> {
     if (isNewest()) this.change({ isLoading: false });
   }
 
-  /** The trip is shown without them too. */
+  /** Loads the change history. The trip is shown without it, too. */
   async loadChanges(): Promise<void> {
     if (!this.id || (await getAppMode()) === 'offline') return;
     try {
@@ -138,7 +149,7 @@ export class TripDetail extends Watched<TripDetailState> {
     }
   }
 
-  /** What could not be read leaves those of before. */
+  /** Loads the drivers. If that fails, the previous ones stay. */
   private async loadDrivers(): Promise<void> {
     try {
       this.change({ drivers: (await getFuelDrivers()) ?? this.current().drivers });

@@ -30,7 +30,7 @@ const distanceOf = ({ mileage }: FuelRecord) =>
   numberOrNull(mileage) === null ? '-' : `${toNumber(mileage)} km`;
 const timeText = (time: unknown) => momentText(timeOf(time)) || '-';
 
-/** A trip that was saved without its cost shows an estimate. */
+/** Returns the trip's cost, or an estimate if it was saved without one. */
 function costText(trip: FuelRecord, settings: FuelSettings | null): string {
   if (toNumber(trip.fuel_cost)) return yuan(trip.fuel_cost);
   if (!toNumber(trip.mileage)) return '-';
@@ -98,7 +98,7 @@ export function TripFacts({ trip, onView }: { trip: FuelRecord; onView: (uri: st
   );
 }
 
-/** What no form changes: the cost, who made the trip when, and its changes. */
+/** Cards of a trip that can't be edited: its cost, creation time, last editor and change history. */
 export function TripAccount({
   trip,
   noted,

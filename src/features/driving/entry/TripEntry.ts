@@ -29,16 +29,21 @@ import { noteTrip } from '../tripLog';
 
 interface TripEntryState {
   isOpen: boolean;
-  /** Outlives the sheet; only a save empties it, or leaving a saved trip. */
+  /**
+   * Stays when the sheet is closed. Cleared after a save, or when the sheet is closed on a trip that is already
+   * saved.
+   */
   form: TripForm;
   isSaving: boolean;
-  /** The trip that the form was saved as while it was still being changed: the next save changes that one. */
+  /**
+   * The trip already saved from this form, when the form was changed during the save. The next save updates it.
+   */
   saved: FuelRecord | null;
 }
 
 type NewTrip = Omit<FuelRecord, 'id'>;
 
-/** The phone's clock and the backend's may differ so far. */
+/** Possible difference between the clocks of the phone and the backend. */
 const CLOCKS_DIFFER_MS = 60_000;
 
 async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<FuelRecord> {
@@ -46,11 +51,11 @@ async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<Fue
   return { ...stored, ...changes };
 }
 
-/** The sheet in which a trip is written down. */
+/** State of the sheet for adding a trip. */
 export class TripEntry extends Watched<TripEntryState> {
-  /** A save without an answer: it may have arrived. */
+  /** A save that got no answer: its trip may have been stored. */
   private doubted: { sent: NewTrip; form: TripForm; account: string; time: number } | null = null;
-  /** Every trip that this screen knows of. */
+  /** Ids of all trips that this screen has seen. */
   private known = new Set<string>();
   private hasReadLog = false;
   /** The date that the empty form began with. */
@@ -65,12 +70,15 @@ export class TripEntry extends Watched<TripEntryState> {
 
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
 
-  /** Null for none. */
+  /** Sets the driver; null for none. */
   chooseDriver(driver: FuelDriver | null): void {
     this.edit({ driver: driver?.name ?? '', driver_user_id: driver?.id ?? '' });
   }
 
-  /** Most often the driver is who writes the trip down. One of a group that isn't shown would be chosen unseen. */
+  /**
+   * Preselects the user, who is usually the driver, or else the first driver. Those of groups that aren't shown
+   * don't count: the user wouldn't see who is selected.
+   */
   async presetDriver(): Promise<void> {
     const [name, people] = await Promise.all([this.list.operator, this.list.people.loaded()]);
     const drivers = driversInView(this.list.current().drivers ?? [], people);
@@ -93,7 +101,10 @@ export class TripEntry extends Watched<TripEntryState> {
     this.change({ isOpen: true });
   };
 
-  /** A form that was saved already changes its trip: left there, the next trip would overwrite that one. */
+  /**
+   * Closes the sheet. A form whose trip is already saved is cleared: otherwise the next trip would overwrite
+   * that one.
+   */
   readonly close = (): void => this.change({ isOpen: false, ...(this.current().saved && this.emptied()) });
 
   readonly handleTakePhoto = async (): Promise<void> => {
@@ -155,7 +166,10 @@ export class TripEntry extends Watched<TripEntryState> {
     this.change({ isSaving: false });
   };
 
-  /** The trip of a save whose answer was lost: it is changed, and not made twice. Null when there is none. */
+  /**
+   * Finds the trip of a save that got no answer, so that it is updated instead of added twice. Null if there is
+   * none.
+   */
   private async findArrived(): Promise<FuelRecord | null> {
     if (!this.doubted) return null;
     const arrived = this.arrivedIn(await readFuelRecordsOf(this.doubted.sent.record_date)) ?? null;
@@ -178,8 +192,9 @@ export class TripEntry extends Watched<TripEntryState> {
   }
 
   /**
-   * The trip that a save has made whose answer was lost. The way back is often as long as the way there: a trip alike
-   * that the list had shown before is another. Where the list was never read, only the time tells them apart.
+   * Returns the trip of a save that got no answer. The return drive often has the same length, so a similar
+   * trip that the list has already shown is another one. If the list was never read, only the creation time
+   * tells them apart.
    */
   private arrivedIn(log: readonly FuelRecord[]): FuelRecord | undefined {
     const { sent, account, time } = this.doubted!;
@@ -188,7 +203,10 @@ export class TripEntry extends Watched<TripEntryState> {
     return log.find((trip) => isNew(trip) && String(trip.created_by) === account && isSentTrip(trip, sent));
   }
 
-  /** The list shows the trip whose answer was lost: it is saved. What was typed since goes to it with the next save. */
+  /**
+   * Checks whether the list shows the trip of a save that got no answer. If so it is saved, and changes made
+   * since go to it with the next save.
+   */
   private recognise(log: readonly FuelRecord[]): void {
     if (this.current().isSaving) return;
     const arrived = this.doubted && this.arrivedIn(log);

@@ -80,7 +80,7 @@ function Fields({ list, entry, driverEditor }: TripSheetProps) {
       />
       <BusinessTripFields form={form} change={edit} onAddReceipts={entry.handlePickTollImage} />
       <Labelled label="拍照记录公路表 (可选)">
-        {/* Under the buttons, at the sheet's end, it would arrive out of sight. */}
+        {/* Above the buttons: below them, at the end of the sheet, a new photo would be out of sight. */}
         {form.photoUri !== '' && <WidePhoto uri={form.photoUri} onRemove={() => edit({ photoUri: '' })} />}
         <SideBySide>
           <Button label="拍照" icon="camera" kind="soft" grow onPress={entry.handleTakePhoto} />

@@ -10,7 +10,7 @@ import type { DriverEditor } from './DriverEditor';
 interface DriverChipsProps {
   /** Null while they are not known. */
   drivers: readonly FuelDriver[] | null;
-  /** By name. */
+  /** Name of the selected driver. */
   chosen: string;
   onChoose: (driver: FuelDriver) => void;
   editor: DriverEditor;
@@ -105,7 +105,7 @@ function NameField({ editor }: { editor: DriverEditor }) {
 }
 
 const styles = StyleSheet.create({
-  // Its icon stands at the edge, not the room for the finger.
+  // Aligns the icon with the edge, not its larger touch area.
   head: {
     flexDirection: 'row',
     alignItems: 'center',

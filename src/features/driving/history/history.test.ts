@@ -24,7 +24,7 @@ beforeEach(async () => {
   await saveDeletedFuelRecords([{ id: 'c', record_date: '2026-03-03', mileage: 7, ...deleted }]);
 });
 
-it('tells entries of every form, the newest first and an unreadable time last', async () => {
+it('lists all kinds of entries, the newest first and unreadable times last', async () => {
   const { items } = await loadHistory();
   expect(items.map((item) => `${item.changed_by} ${summaryLine(item)}`)).toEqual([
     '管理员 创建了 一条记录',
@@ -44,7 +44,7 @@ it.each<[Partial<HistoryFilter>, string[]]>([
   [{ range: 'today' }, ['h_a_2', 'h_a_0', 'h_a_1']],
   [{ range: 'custom', start: '2026-02-01', end: '2026-03-03' }, ['h_b_create', 'h_c_delete']],
   [{ action: 'delete', range: 'custom', start: '2026-12-01' }, ['h_c_delete']],
-])("narrows by kind and by the trip's day: %o", async (filter, ids) => {
+])('filters by action and trip date: %o', async (filter, ids) => {
   const shown = filterHistory((await loadHistory()).items, {
     action: '',
     range: '',
@@ -55,7 +55,7 @@ it.each<[Partial<HistoryFilter>, string[]]>([
   expect(shown.map(({ id }) => id)).toEqual(ids);
 });
 
-it('takes a log that cannot be read for no empty one', async () => {
+it("fails when the trips can't be read, instead of showing an empty history", async () => {
   sqliteFaults.fail = (sql) => sql.includes('FROM fuel_records ');
   await expect(loadHistory()).rejects.toThrow();
 });
@@ -67,4 +67,4 @@ it.each([
   ['{}', '无'],
   ['0', '0'],
   ['里程: 1 → 2', '里程: 1 → 2'],
-])('writes %s', (text, shown) => expect(formatValue(text)).toBe(shown));
+])('formats the value %s', (text, shown) => expect(formatValue(text)).toBe(shown));

@@ -23,7 +23,7 @@ export interface FuelHistoryItem {
   id: string;
   /** "create", "edit", "delete", or whatever else a backup calls it. */
   action: string;
-  /** What changed: in words, or the name of the one field. */
+  /** Description of the change, or the name of the only changed field. */
   field_name: string | null;
   /** A single value, or the JSON text of several; of a deleted trip its details. */
   old_value: string | null;
@@ -31,7 +31,7 @@ export interface FuelHistoryItem {
   changed_by: string;
   /** In milliseconds; NaN when it cannot be read. */
   changed_at: number;
-  /** The trip's day, by which the ranges go. */
+  /** The trip's day, which the date filter uses. */
   record_date: string;
 }
 
@@ -51,7 +51,7 @@ async function loadUserMapping(isNetwork: boolean): Promise<Names> {
   }
 }
 
-/** Older trips were signed with an id. */
+/** Returns the name of an operator. Older trips store an id instead. */
 function getUserIdToName(operator: unknown, names: Names): string {
   const text = textOf(operator);
   return names.get(text) || text || '管理员';
@@ -123,7 +123,7 @@ function netItem(
   };
 }
 
-/** What the backend has noted, and the creation of each trip that it does not name. */
+/** Combines the backend's changes with a creation entry for each trip that has none there. */
 function netItems(
   log: readonly FuelRecord[],
   entries: readonly TripChange[],
@@ -142,7 +142,7 @@ function netItems(
 interface History {
   /** The newest first, a time that cannot be read last. */
   items: FuelHistoryItem[];
-  /** False while the backend has not answered: then it is as it was read before. */
+  /** False when the backend didn't answer and cached records are shown. */
   isWhole: boolean;
   /** Older changes are left out. */
   isCut: boolean;
@@ -151,7 +151,7 @@ interface History {
 /** Without the backend's list of changes each trip still tells who has entered it, and when. */
 const NO_CHANGES = { entries: [], isCut: false };
 
-/** Fails when there is no log to show. */
+/** Loads the history. Throws when there is nothing to show. */
 export async function loadHistory(): Promise<History> {
   const isNetwork = (await getAppMode()) === 'network';
   const [names, { log, isWhole }, deleted, onBackend] = await Promise.all([
@@ -175,7 +175,7 @@ export async function loadHistory(): Promise<History> {
   };
 }
 
-/** The empty text stands for all. */
+/** An empty value means no filter. */
 export interface HistoryFilter extends Omit<Period, 'range'> {
   action: '' | 'edit' | 'delete';
   range: '' | Range;

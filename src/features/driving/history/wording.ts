@@ -4,7 +4,7 @@ import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { textOf, yuan } from '../values';
 import type { FuelHistoryItem } from './items';
 
-/** How the history tells a change. */
+/** Texts of the change history. */
 
 const NONE = '无';
 const VERBS = { create: '创建了', edit: '编辑了', delete: '删除了' };
@@ -39,7 +39,7 @@ const PARTS: Readonly<Record<string, (value: unknown) => string>> = {
   photo_uri: (value) => `照片: ${value ? '有' : NONE}`,
 };
 
-/** The text itself where it is no JSON. */
+/** Parses a JSON text. Returns any other text unchanged. */
 function parsed(text: string | null): unknown {
   try {
     return JSON.parse(text ?? '');
@@ -61,7 +61,7 @@ export function formatValue(text: string | null): string {
   return parts.join(', ') || JSON.stringify(value, (_, inner: unknown) => inner ?? NONE);
 }
 
-/** Only an entry that names the mileage as its one field has one. */
+/** Returns by how much the mileage changed; null unless it is the only field that was edited. */
 export function getMileageDiff({ action, field_name, old_value, new_value }: FuelHistoryItem): number | null {
   if (action !== 'edit' || field_name !== '里程数') return null;
   const [before, after] = [leadingNumber(old_value), leadingNumber(new_value)];

@@ -42,7 +42,7 @@ import { SummaryCard } from './SummaryCard';
 import { TripCard } from './TripCard';
 import { TripList } from './TripList';
 
-/** Where the people filter rests. */
+/** Distance of the people button from the bottom. */
 const FILTER_BOTTOM = 80;
 const RANGES = Object.entries(RANGE_LABELS).map(([value, label]) => ({ value: value as Range, label }));
 
@@ -133,7 +133,7 @@ function Header({ list, onSettings }: { list: TripList; onSettings: () => void }
     { label: '导入', icon: 'file-import', busy: isImporting, onPress: () => void list.importTrips() },
     { label: '变更记录', icon: 'clock-rotate-left', onPress: () => router.push('/fuel-cost-history') },
   ];
-  // Only the offline sign-in names a user here; in the network edition the backend decides.
+  // Only the offline sign-in provides a user here. In the network edition the backend checks the role.
   const hasGear = !isLoading && (!user?.role || isAdministrator(user.role));
   const gear: HeaderAction = { label: '参数设置', icon: 'gear', onPress: onSettings };
   return <ScreenHeader title="开车油费记录" onBack={back} actions={hasGear ? [...actions, gear] : actions} />;

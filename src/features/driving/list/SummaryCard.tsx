@@ -54,7 +54,7 @@ export function SummaryCard({ title, summary }: { title: string; summary: FuelSu
   );
 }
 
-/** As wide as its amount, which is never cut: where four don't fit, they stand two by two. */
+/** Grows with its amount, which is never cut off. When four don't fit side by side, they wrap in pairs. */
 function Figure({
   label,
   value,

@@ -27,11 +27,11 @@ interface TripListState {
   days: DayWindow | null;
   /** The whole log; null until it could be read. */
   records: readonly FuelRecord[] | null;
-  /** False while the backend has not answered: then it is as it was read before. */
+  /** False when the backend didn't answer and the trips are cached ones. */
   isWhole: boolean;
   isLoading: boolean;
   settings: FuelSettings;
-  /** They came from the store itself, and don't just stand in for them. */
+  /** False while these are only defaults or an older copy, because the stored settings couldn't be read. */
   areSettingsOwn: boolean;
   /** Null until it is known whether there are any. */
   drivers: readonly FuelDriver[] | null;
@@ -46,9 +46,9 @@ interface TripListState {
 const FIRST_SETTINGS: FuelSettings = { ...DEFAULT_FUEL_SETTINGS, id: 0 };
 const FIRST_PERIOD: Period = { range: 'month', start: '', end: '' };
 
-/** The log with what it is shown and summed by. Another range or filter reads nothing again. */
+/** State of the trip list. Choosing another period or filter doesn't load the trips again. */
 export class TripList extends Watched<TripListState> {
-  /** Under which trips are added and deleted here. */
+  /** Name that is recorded when trips are added or deleted here. */
   readonly operator = readDisplayName().then((name) => name || '管理员');
   readonly people = new PagePeople('fuel-cost');
   private readonly loads = {
@@ -78,7 +78,7 @@ export class TripList extends Watched<TripListState> {
     });
   }
 
-  /** First all that the trips are filtered and summed with, then the trips. */
+  /** Loads everything that the trips are filtered and totalled with, then the trips. */
   async load(onDrivers?: () => void): Promise<void> {
     const isNewest = this.loads.all.start();
     const reading = readShownLog();
@@ -91,7 +91,8 @@ export class TripList extends Watched<TripListState> {
     ]);
     void this.people.follow();
     await this.loadRecords(reading);
-    // Sums at the default prices would pass for the company's. Trips that could not be read were said already.
+    // Totals at default prices would be taken for the company's. If the trips couldn't be read either, the user
+    // already knows.
     if (isNewest() && this.wholeLog && !this.current().areSettingsOwn) {
       sayLoadFailed('Failed to load settings:', 'summed with stand-ins');
     }
@@ -105,7 +106,7 @@ export class TripList extends Watched<TripListState> {
     const isNewest = this.loads.settings.start();
     try {
       const { settings, isStandIn } = await findFuelSettings();
-      // What was read before is nearer the truth than a stand-in.
+      // Settings that were read before are more accurate than a substitute.
       if (!isNewest() || (isStandIn && this.current().settings !== FIRST_SETTINGS)) return;
       this.change({ settings, areSettingsOwn: !isStandIn });
     } catch (error) {
@@ -113,7 +114,7 @@ export class TripList extends Watched<TripListState> {
     }
   }
 
-  /** What could not be read leaves those of before. */
+  /** Loads the drivers. If that fails, the previous ones stay. */
   async loadDrivers(): Promise<readonly FuelDriver[] | null> {
     const isNewest = this.loads.drivers.start();
     const found = await getFuelDrivers().catch((error: unknown) => {
@@ -149,7 +150,7 @@ export class TripList extends Watched<TripListState> {
     if (isNewest()) this.change({ isLoading: false });
   }
 
-  /** The days anew as well: the screen may have stood open overnight. */
+  /** Updates the days as well, as the screen may have been open overnight. */
   private show(records: readonly FuelRecord[]): void {
     this.change({ records, days: listWindow(this.current().period) });
   }

@@ -11,10 +11,10 @@ import type { PeopleShown } from '@/records/people/peopleShown';
 
 import { receiptsOf, textOf, tripDay } from '../values';
 
-/** Older trips name their driver and their maker otherwise. */
+/** Older trips have other field names for driver and creator. */
 type AnyTrip = FuelRecord & { driver?: unknown; createdBy?: unknown };
 
-/** Without those of groups that are not shown. A driver of no group belongs to all. */
+/** Returns the drivers of the selected groups. A driver without a group belongs to all. */
 export function driversInView(
   drivers: readonly FuelDriver[],
   people: PeopleShown | null,
@@ -32,8 +32,8 @@ export function driversInView(
 }
 
 /**
- * Colleagues share a car and the cost of all its trips, so "仅看本人" hides none: only picked people and groups narrow the
- * log. A trip whose driver is not known always stays.
+ * Returns the trips that the filters show. Colleagues share a car and the cost of all its trips, so "仅看本人"
+ * hides none: only picked people and groups narrow the list. Groups never hide a trip whose driver is unknown.
  */
 export function tripsInView(
   trips: readonly AnyTrip[],
@@ -61,7 +61,7 @@ export interface FuelListRow {
   mileage: number;
   note: string;
   photo_uri: string;
-  /** As it was reckoned when the trip was saved. */
+  /** As calculated when the trip was saved. */
   record_per_person_cost: number | null;
   business_trip: boolean;
   highway_mileage: number | null;

@@ -12,7 +12,7 @@ import {
 export interface FuelSummary {
   records_count: number;
   total_mileage: number;
-  /** What the colleagues pay themselves: without the highway, which the company pays. */
+  /** Cost that the colleagues share. Excludes highway distance, which the company pays for. */
   total_cost: number;
   per_person_cost: number;
   total_highway_reimburse: number;
@@ -23,7 +23,7 @@ export interface FuelSummary {
   rates: FuelSettings;
 }
 
-/** At these settings, whatever costs the trips were saved with. */
+/** Totals the trips at these settings, ignoring the costs that were saved with them. */
 export function summaryOf(trips: readonly FuelRecord[], settings: FuelSettings): FuelSummary {
   const by_vehicle = Object.fromEntries(
     VEHICLE_TYPES.map((kind) => [kind, { mileage: 0, cost: 0, count: 0 }]),

@@ -13,7 +13,7 @@ interface SettingsEditorState {
   isSaving: boolean;
 }
 
-/** The sheet of what trips are reckoned with. Its texts follow each load of the settings. */
+/** State of the settings sheet, whose form is filled again whenever the settings are loaded. */
 export class SettingsEditor extends Watched<SettingsEditorState> {
   constructor(private readonly list: TripList) {
     let { settings } = list.current();
@@ -40,7 +40,7 @@ export class SettingsEditor extends Watched<SettingsEditorState> {
     this.change({ isSaving: true });
     const { areSettingsOwn } = this.list.current();
     try {
-      // The fields that were not touched would put defaults in the place of the company's values.
+      // Otherwise fields that the user didn't edit would replace the company's values with defaults.
       if (!areSettingsOwn) throw new Error('The stored settings have not been read');
       const settings = settingsOf(form);
       await updateFuelSettings(settings);

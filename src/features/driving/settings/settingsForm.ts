@@ -14,7 +14,7 @@ const eachSetting = <Value>(valueOf: (name: SettingName) => Value) =>
 export const settingsFormOf = (settings: FuelSettings): SettingsForm =>
   eachSetting((name) => String(settings[name] ?? DEFAULT_FUEL_SETTINGS[name]));
 
-/** A text that gives no number, or 0, takes its default. */
+/** Converts the form to settings. A text without a number, or with 0, becomes the default. */
 export const settingsOf = (form: SettingsForm): FuelSettings => ({
   id: 1,
   ...eachSetting((name) => {
@@ -23,7 +23,7 @@ export const settingsOf = (form: SettingsForm): FuelSettings => ({
   }),
 });
 
-/** What a hundred kilometres and one kilometre cost with each kind of vehicle. */
+/** Returns the cost per 100 km and per km for each kind of vehicle. */
 export function conversionLines(form: SettingsForm): string[] {
   const settings = settingsOf(form);
   const typed = (name: SettingName) => form[name] || DEFAULT_FUEL_SETTINGS[name];

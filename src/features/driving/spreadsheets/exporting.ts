@@ -32,7 +32,7 @@ type Line = Record<string, WrittenValue>;
 const NAME = '行驶里程记录';
 const ACTIONS = { create: '创建', edit: '编辑', delete: '删除' };
 
-/** With the costs that the trip was saved with. */
+/** Returns the row of a trip, with the costs that were saved with it. */
 function tripLine(trip: FuelRecord, highwayRate: number): Line {
   const highway = numberOrNull(trip.highway_mileage);
   const changes = changesOf(trip)?.length;
@@ -53,7 +53,7 @@ function tripLine(trip: FuelRecord, highwayRate: number): Line {
   };
 }
 
-/** Where the exported days cut a month, its sum is that of the days that are named. */
+/** Returns the label of a month's total. It names the days if only part of the month is exported. */
 function monthNote(month: string, days: DayWindow | null): string {
   const [year, number] = month.split('-').map(Number);
   const [first, last] = [`${month}-01`, `${month}-${new Date(year!, number!, 0).getDate()}`];
@@ -65,7 +65,7 @@ function monthNote(month: string, days: DayWindow | null): string {
   return `— ${number}月${dayIn(from)}日${from === until ? '' : `至${dayIn(until)}日`}合计 —`;
 }
 
-/** The earliest month first; each is rounded once, at its end. */
+/** Returns the totals by month, earliest first. Only the totals are rounded, not each amount. */
 function monthLines(trips: readonly FuelRecord[], highwayRate: number, days: DayWindow | null): Line[] {
   const months = new Map<string, { highway: number; cost: number }>();
   for (const trip of trips) {
@@ -119,7 +119,9 @@ function sheetsOf(
   return changes.length > 0 ? [first, { name: '变更记录', records: changes }] : [first];
 }
 
-/** The file is handed in to be paid: the default rate must not stand in for the company's. */
+/**
+ * Reads the company's settings. Throws when there is only a substitute, as the file is used for reimbursement.
+ */
 async function readOwnSettings(): Promise<FuelSettings> {
   const { settings, isStandIn } = await findFuelSettings({ waits: true });
   if (isStandIn) throw new Error('The stored settings could not be read');
@@ -127,8 +129,8 @@ async function readOwnSettings(): Promise<FuelSettings> {
 }
 
 /**
- * Everybody's trips of the period, read afresh, as one spreadsheet for the share sheet. `known` is null while the
- * settings have not been read. Never fails.
+ * Reads everybody's trips of the period again and exports them as a spreadsheet. `known` is null when the
+ * settings haven't been read. Never throws.
  */
 export async function handleExport(period: Period, known: Partial<FuelSettings> | null): Promise<void> {
   try {

@@ -11,7 +11,10 @@ import {
 import type { FuelRecord, VehicleType } from '@/records/driving';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 
-/** The titles that each field is looked for under, in the order of the template, which has the first of each. */
+/**
+ * Column titles by which each field is found, in the order of the template. The template uses the first title
+ * of each.
+ */
 const TITLES = {
   day: ['日期', 'date'],
   driver: ['驾驶员', 'driver'],
@@ -37,7 +40,7 @@ const vehicleIn = (text: string): VehicleType =>
 
 const isYes = (text: string): boolean => /是|y|true|1/i.test(text) && !text.includes('不是');
 
-/** Null without a driver or a day that exists. The costs are the file's own. */
+/** Converts a row to a trip; null without a driver or a valid date. Costs are those of the file. */
 function tripIn(row: SheetRecord): Omit<FuelRecord, 'id'> | null {
   const cell = (field: Field) => TITLES[field].map((title) => row[title]).find((found) => found?.value);
   const text = (field: Field) => cellDigits(cell(field));
@@ -62,7 +65,10 @@ function tripIn(row: SheetRecord): Omit<FuelRecord, 'id'> | null {
   };
 }
 
-/** The rows with their numbers, for which blank ones don't count. Refuses a sheet that has none of the columns. */
+/**
+ * Returns the rows with their numbers, which don't count blank rows. Throws when the sheet has none of the
+ * columns.
+ */
 export function importRows(sheet: Sheet): { number: number; trip: Omit<FuelRecord, 'id'> | null }[] {
   const known = Object.values(TITLES).flat();
   if (!titlesOf(sheet).some((title) => known.includes(title))) throw new SpreadsheetRefusal('unreadable');

@@ -40,14 +40,17 @@ function report(count: number, skipped: readonly number[]): string {
   return [addedText(count), '', '以下行已跳过:', ...lines].join('\n');
 }
 
-/** `rest` are the numbers of the row that failed and of those after it. */
+/** Explains a failed import. The second argument has the numbers of the failed row and of those after it. */
 function failureReport(count: number, [failed, next]: readonly number[], error: unknown): string {
   if (!isUnanswered(error)) return `${addedText(count)}\n第 ${failed} 行起未导入：${writtenReason(error)}`;
   const doubt = `第 ${failed} 行未收到服务器应答，可能已导入，请先在列表中核对`;
   return [addedText(count), doubt, ...(next ? [`第 ${next} 行起未导入`] : [])].join('\n');
 }
 
-/** Ends at the first row that the store refuses, and says where: who imported the whole file again would double trips. */
+/**
+ * Adds the rows. Stops at the first one that fails and says where, so that the user doesn't import the whole
+ * file again and duplicate trips.
+ */
 async function addRows(rows: ReturnType<typeof importRows>, operator: string): Promise<void> {
   const complete = rows.filter(({ trip }) => trip);
   const skipped = rows.filter(({ trip }) => !trip).map(({ number }) => number);
@@ -65,7 +68,7 @@ async function addRows(rows: ReturnType<typeof importRows>, operator: string): P
 const sayUnreadable = (error: unknown) =>
   sayFailed('Import error:', error, `请检查文件格式是否为 Excel 或 CSV${encodingAdvice(error)}`, '导入失败');
 
-/** Adds the trips of a file that the user picks; nothing is matched against those that are stored. Never fails. */
+/** Adds the trips of a file that the user picks, without looking for duplicates. Never throws. */
 export async function handleImport(screen: ImportScreen): Promise<void> {
   if (screen.isRunning()) return;
   const picked = await pickDocuments({ types: FILE_TYPES }).catch(sayUnreadable);

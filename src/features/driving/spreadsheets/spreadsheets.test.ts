@@ -19,7 +19,7 @@ const PERIOD = { range: 'custom', start: '2024-01-01', end: '2024-02-29' } as co
 
 const sharedFile = () => readBytes(shareSheet.shared[0]!.uri);
 
-/** Answers whether the list was loaded again. */
+/** Imports a file and returns whether the list was loaded again. */
 async function importFile(content: string | Uint8Array): Promise<boolean> {
   const uri = `${cacheFolder}picked`;
   await writeBytes(uri, typeof content === 'string' ? new TextEncoder().encode(content) : content);
@@ -32,7 +32,7 @@ async function importFile(content: string | Uint8Array): Promise<boolean> {
 describe('offline', () => {
   beforeEach(() => setAppMode('offline'));
 
-  it('exports trips, month totals and changes, and takes the file back in', async () => {
+  it('exports trips, monthly totals and changes, and imports the same file again', async () => {
     await saveFuelRecords([
       trip({ id: 'a', record_date: '2024-01-05', highway_mileage: 12.3, fuel_cost: 61.5, note: '=1+1' }),
       trip({ id: 'b', record_date: '2024-02-29', vehicle_type: 'hybrid' }),
@@ -66,7 +66,7 @@ describe('offline', () => {
     ]);
   });
 
-  it('the sum of a month that the range cuts names its days', async () => {
+  it('labels the total of a partly covered month with its days', async () => {
     const days = ['2024-01-05', '2024-02-10', '2024-03-01'];
     await saveFuelRecords(days.map((record_date) => trip({ id: record_date, record_date })));
     await handleExport({ range: 'custom', start: '2024-01-05', end: '2024-03-01' }, {});
@@ -86,7 +86,7 @@ describe('offline', () => {
     ]);
   });
 
-  it('reads days, kinds and yes or no as people write them, and lists what it skips', async () => {
+  it('understands common spellings of dates, vehicle types and yes/no, and lists skipped rows', async () => {
     const rows = [
       '2026/5/4 9:30,甲,12.5km,油电混动,不是',
       '2026年5月3日,乙,abc,插混,Y',
@@ -111,7 +111,7 @@ describe('offline', () => {
     ['another table', '客户,电话\n天山,1', ''],
     ['a cut-off workbook', Uint8Array.of(0x50, 0x4b, 3, 4, 20), ''],
     ['GBK', Uint8Array.of(0xc8, 0xd5, 0xc6, 0xda), '（CSV 请用 UTF-8 编码另存）'],
-  ])('refuses %s', async (_, content, advice) => {
+  ])('refuses to import %s', async (_, content, advice) => {
     expect(await importFile(content)).toBe(false);
     expect(said).toEqual([`导入失败 / 请检查文件格式是否为 Excel 或 CSV${advice}`]);
   });
@@ -123,7 +123,7 @@ describe('with the backend', () => {
     await signInOnPhone(company, people.wangLei);
   });
 
-  it('writes no file of a log that could not be read', async () => {
+  it("exports no file when the trips can't be read", async () => {
     company.faults.refuse(/fuel-cost/);
     await handleExport(PERIOD, {});
     expect([said, shareSheet.shared]).toEqual([['导出失败 / 导出失败，请稍后重试'], []]);
@@ -132,7 +132,7 @@ describe('with the backend', () => {
   it.each([
     ['lost', () => company.faults.dropAnswer(/POST .*fuel-cost/)],
     ["a gateway's", () => company.faults.answer(/POST .*fuel-cost/, 504)],
-  ])('does not call a row failed whose answer is %s', async (_, fail) => {
+  ])('reports a row as possibly imported when the response is %s', async (_, fail) => {
     fail();
     await importFile('五月\n日期,驾驶员\n2026-5-1,甲\n,乙\n2026-5-2,丙');
     expect(said).toEqual([
@@ -140,7 +140,7 @@ describe('with the backend', () => {
     ]);
   });
 
-  it('says from which row on nothing was imported', async () => {
+  it('says at which row the import stopped', async () => {
     const create = 'POST /api/v1/fuel-cost/records';
     company.faults.answer(create, 200, { code: 200 }, 1);
     company.faults.answer(create, 403, { code: 403, msg: '没有权限' });

@@ -8,12 +8,12 @@ import { textOf } from '../values';
 
 interface BusinessLineProps {
   trip: Pick<FuelRecord, 'destination' | 'highway_mileage' | 'toll_fee'>;
-  /** Behind the highway's length. */
+  /** Unit shown after the highway distance. */
   unit: string;
   more?: string | false;
 }
 
-/** What a business trip has of destination, highway and tolls. */
+/** Destination, highway distance and tolls of a business trip. */
 export function BusinessLine({ trip, unit, more }: BusinessLineProps) {
   const highway = numberOrNull(trip.highway_mileage);
   const toll = numberOrNull(trip.toll_fee);

@@ -8,7 +8,7 @@ type SmartDateInputProps = Pick<
   'label' | 'value' | 'onChange' | 'placeholder' | 'error' | 'tight'
 > & {
   mode?: 'date' | 'time';
-  /** Made of YYYY, MM, DD, HH and mm: how the value is shown and how a picked one is handed on. */
+  /** Format in which the value is shown and returned, made of YYYY, MM, DD, HH and mm. */
   displayFormat?: string;
 };
 
@@ -20,7 +20,7 @@ function written(moment: number, format: string): string {
   return TOKENS.reduce((text, token, at) => text.replaceAll(token, parts[at]!), format);
 }
 
-/** A day or a time that is held as any text that reads as one. */
+/** Date or time field that accepts a value in any readable format. */
 export function SmartDateInput({
   mode = 'date',
   displayFormat,

@@ -21,7 +21,7 @@ import {
 
 import { type ChangeForm, digitsOnly, type TripForm } from './tripForm';
 
-/** What the sheet for a new trip and the form of a stored one share. */
+/** Fields that the sheet for a new trip and the form of a stored one have in common. */
 
 export const vehicleHue = (kind: unknown): Hue => hues[vehicleTones[vehicleLabel(kind)]];
 
@@ -112,7 +112,7 @@ export function BusinessTripFields({ form, change, onAddReceipts }: BusinessTrip
   );
 }
 
-/** The odometer photo, as wide as its place. */
+/** Odometer photo in full width. */
 export function WidePhoto({
   uri,
   fallback,

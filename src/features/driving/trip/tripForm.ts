@@ -68,7 +68,10 @@ export const digitsOnly = (text: string): string => text.replace(/[^\d.]/g, '');
 
 export const hasMileage = (form: TripForm): boolean => (leadingNumber(form.mileage) ?? 0) > 0;
 
-/** The record without its photos, and the estimate that it carries: both from one reading of the typed numbers. */
+/**
+ * Returns the trip without its photos, and the cost estimate that it is saved with. Both use the same parsed
+ * numbers.
+ */
 export function tripOf(
   form: TripForm,
   settings: Partial<FuelSettings>,

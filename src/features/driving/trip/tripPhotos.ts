@@ -19,14 +19,16 @@ import type { TripForm } from './tripForm';
 
 /** The odometer photo and the toll receipts of a trip: how they are picked, and how they are kept. */
 
-/** Null when none was taken; `refusal` is said when the camera is not allowed. */
+/** Takes a photo; null when none was taken. `refusal` is shown when the camera isn't allowed. */
 export async function photograph(refusal: string): Promise<string | null> {
   if (await requestPermission('camera')) return (await takePhoto())?.uri ?? null;
   showAlert('权限不足', refusal);
   return null;
 }
 
-/** Any number without a limit. The system's picker also works without the permission. */
+/**
+ * Lets the user pick photos, any number without a limit. The system's picker also works without the permission.
+ */
 export async function pickFromLibrary(limit?: number): Promise<string[]> {
   await requestPermission('photos').catch(() => false);
   return (await pickImages({ limit })).map(({ uri }) => uri);
@@ -40,7 +42,7 @@ interface KeptPicture {
   isUnsent: boolean;
 }
 
-/** Its text is for the user. */
+/** Its message is shown to the user. */
 class PhotoNotKeptError extends Error {
   constructor(cause: unknown) {
     super(`照片未能保存${isStorageFull(cause) ? '：手机存储空间不足，请清理后重试' : '，请重试'}`, { cause });
@@ -50,16 +52,19 @@ class PhotoNotKeptError extends Error {
 export const photoFailure = (error: unknown, otherwise: string): string =>
   error instanceof PhotoNotKeptError ? error.message : otherwise;
 
-/** Keeps the pictures of one save. */
+/** Stores the pictures of one save. */
 class Keeper {
   private readonly copies: string[] = [];
 
-  /** `silence` ends the uploads when the line no longer answers. Without it pictures stay on the phone. */
+  /**
+   * `silence` aborts the uploads when the backend stops answering. Without it the pictures are only stored on
+   * the phone.
+   */
   constructor(private readonly silence?: AbortSignal) {}
 
   /**
-   * Fails when a new picture is neither copied nor sent: the phone empties the folder that it lies in. One that the
-   * trip has already (`isStored`) stays at the best address there is.
+   * Stores a picture. Throws when a new one can be neither copied nor uploaded, since the phone empties the
+   * folder it is in. One that the trip already has (`isStored`) keeps the best address available.
    */
   async keep(uri: string, idAt: (attempt: number) => string, isStored: boolean): Promise<KeptPicture> {
     if (!uri || isRemoteAddress(uri)) return { local: '', shown: uri, isUnsent: false };
@@ -78,7 +83,7 @@ class Keeper {
       try {
         return { local, shown: await uploadPhoto(local || uri, this.silence), isUnsent };
       } catch (error) {
-        // The line is gone, and the trip itself would get no answer either.
+        // There is no connection, so the trip itself would get no answer either.
         if (this.silence.aborted) throw new NoAnswerError();
         console.warn('行车照片上传失败:', error);
         isUnsent = !isStored;
@@ -88,7 +93,7 @@ class Keeper {
     return { local, shown: local, isUnsent };
   }
 
-  /** For a save that is given up. */
+  /** Deletes the copies of a save that failed. */
   async dropCopies(): Promise<void> {
     for (const uri of this.copies) await deletePhotoFile(uri);
   }
@@ -100,7 +105,7 @@ interface KeptPhotos {
   hasUnsent: boolean;
 }
 
-/** `stored` is the trip that is being edited. */
+/** Stores the pictures of the form. `stored` is the trip that is being edited. */
 export async function keepPhotos(form: TripForm, stored?: FuelRecord): Promise<KeptPhotos> {
   const isOnPhone = (uri: string) => uri !== '' && !isRemoteAddress(uri);
   const isUploaded =
@@ -109,7 +114,7 @@ export async function keepPhotos(form: TripForm, stored?: FuelRecord): Promise<K
   return isUploaded ? unlessSilent(keepAll) : keepAll();
 }
 
-/** One picture after the other. */
+/** Stores the pictures one after the other. */
 async function keepEach(form: TripForm, stored: FuelRecord | undefined, keeper: Keeper): Promise<KeptPhotos> {
   const name = stored?.id ?? Date.now();
   try {

@@ -1,7 +1,7 @@
 import { copyText } from '@/platform/clipboard';
 import { showAlert } from '@/ui/dialogs';
 
-/** Puts a text on the clipboard and says so in a dialog; tells whether it is there. `quiet` says nothing of a failure. */
+/** Copies a text and confirms it in a dialog. Returns whether it worked; `quiet` hides the error dialog. */
 export async function copyAndSay(text: string, message: string, { quiet = false } = {}): Promise<boolean> {
   try {
     await copyText(text);
@@ -13,6 +13,6 @@ export async function copyAndSay(text: string, message: string, { quiet = false 
   }
 }
 
-/** Each label with its value, those without one left out. */
+/** Returns each label with its value, leaving out those without one. */
 export const labelled = (facts: readonly (readonly [label: string, value: unknown])[]): string[] =>
   facts.filter(([, value]) => value).map(([label, value]) => `${label}${String(value)}`);

@@ -5,14 +5,14 @@ import { showAlert, showConfirm } from '@/ui/dialogs';
 
 import { leadName } from '../rules/nameAndStatus';
 
-/** What is done with a lead alike from its card and from its own screen. */
+/** Actions shared by a lead's card and its detail page. */
 
 export async function callLead({ phone }: Lead): Promise<void> {
   if (!phone) return showAlert('提示', '该客户暂无手机号');
   await makePhoneCall(phone).catch((error: unknown) => console.warn('[leads] call failed:', error));
 }
 
-/** To its position, else to what the map app finds of its name at its address. */
+/** Navigates to the lead's position; without one, searches the map app for its name and address. */
 export async function navigateTo(lead: Lead, address = lead.address): Promise<void> {
   const [lat, lng] = [Number(lead.latitude), Number(lead.longitude)];
   if (lat && lng) await openAmapNavigation({ lat, lng, name: leadName(lead) });

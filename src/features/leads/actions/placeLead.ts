@@ -4,7 +4,7 @@ import { followAddress } from '@/features/maps';
 import { placeLocalOutcallCustomer, readLead } from '@/records/leads';
 import { onNextSent, sentRuns } from '@/records/queue';
 
-/** Where the address of a saved lead lies follows by itself, once the backend has that address. Never fails. */
+/** Updates a saved lead's position from its address, once the backend has that address. Never fails. */
 export async function placeLead(id: string): Promise<void> {
   const read = async () => {
     const { lead, isReached } = await readLead(id, { waits: true });

@@ -79,7 +79,7 @@ export function AppointmentCard({ item, onOpen, onChanged }: AppointmentCardProp
   );
 }
 
-/** Four of them share the width of a narrow phone. */
+/** Narrow text button: four fit side by side on a small phone. */
 function Action({
   label,
   tone = 'primary',
@@ -101,7 +101,7 @@ function Action({
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: space.s },
   grow: { flex: 1 },
-  /** Clear of the floating button at the right. */
+  /** Leaves room for the floating button on the right. */
   footer: {
     flexDirection: 'row',
     paddingRight: space.xxl,

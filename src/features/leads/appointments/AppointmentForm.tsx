@@ -130,7 +130,7 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
   );
 }
 
-/** The dialog stays as high while a search leaves fewer rows. */
+/** Fixed, so that the dialog doesn't shrink when a search leaves fewer rows. */
 const PICKING_HEIGHT = 600;
 
 type LeadPickerProps = {

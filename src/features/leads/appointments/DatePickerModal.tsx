@@ -9,7 +9,7 @@ import { typedDayKey, typedOver } from './agenda';
 type DatePickerModalProps = {
   visible: boolean;
   title: string;
-  /** A day's key; today when empty. */
+  /** The day as YYYY-MM-DD; today if empty. */
   value: string;
   onConfirm: (day: string) => void;
   onCancel: () => void;
@@ -28,7 +28,7 @@ const PARTS = [
 
 function DayDialog({ title, value, onConfirm, onCancel }: Omit<DatePickerModalProps, 'visible'>) {
   const [start] = useState(() => value || todayKey());
-  /** By their place; undefined where nothing was typed. */
+  /** Typed year, month and day; undefined where nothing was typed. */
   const [typed, setTyped] = useState<(string | undefined)[]>([undefined, undefined, undefined]);
   const parts = typedOver(start, typed);
   const confirm = () => {

@@ -58,7 +58,7 @@ const STATUSES = [
 
 const sayFailed = (error: unknown) => console.error('[appointment] load failed:', error);
 
-/** The form's state. For a lead that the route names it opens by itself, once, as soon as that lead is found. */
+/** State of the appointment form. If the route names a lead, the form opens once by itself. */
 function useForm() {
   const leadId = String(useSafeSearchParams<{ customerId: string }>().customerId ?? '');
   const [form, setForm] = useState<FormStart | null>(null);

@@ -17,7 +17,7 @@ import {
 
 const lead = (id: string, name: string) => ({ id, name, customer_name: name, phone: '' });
 
-it('reminders stand among the appointments, and "本人" leaves out those of others', async () => {
+it('lists reminders among the appointments, and the scope "本人" hides those of colleagues', async () => {
   await setAppMode('offline');
   await userPhone.write('138');
   const reminder = (id: string, fields: Partial<Reminder>): Reminder => ({
@@ -39,7 +39,7 @@ it('reminders stand among the appointments, and "本人" leaves out those of oth
   expect(names({ day: '2099-03-05', status: 'pending' })).toEqual(['线索']);
 });
 
-it("the picker offers the store's leads, then the copies it lacks, at most 80", async () => {
+it('the lead picker offers at most 80 leads, stored ones before cached copies', async () => {
   await setAppMode('offline');
   await addLocalOutcallCustomer(lead('0', '新名'));
   await saveCachedCustomers(Array.from({ length: 200 }, (_, at) => lead(String(at), `第${at}家`)));
@@ -54,6 +54,6 @@ it.each([
   ['2026-12-31', ['2026', '1', '4'], '2026-1-4'],
   ['2026-12-31', [undefined, '', '4'], '2026--4'],
   ['2027-06-10', [undefined, '06', '3'], '2027-06-3'],
-])('over %s, typed %j is the day %s', (start, typed, day) => {
+])('replacing the date %s with the typed parts %j gives %s', (start, typed, day) => {
   expect(typedOver(start, typed).join('-')).toBe(day);
 });

@@ -12,7 +12,7 @@ import { isCompleted, readReminderList, type Reminder } from '@/records/reminder
 
 import { leadName } from '../rules/nameAndStatus';
 
-/** Appointments with leads, and beside them the reminders of customers, which can only be read here. */
+/** An appointment with a lead, or a customer's reminder, which is read-only here. */
 export interface AgendaItem extends LocalAppointment {
   /** A reminder that somebody else has made. */
   isOthers?: boolean;
@@ -38,13 +38,16 @@ const itemOf = (reminder: Reminder, me: readonly string[]): AgendaItem => ({
   isOthers: !!reminder.created_by && !me.includes(String(reminder.created_by)),
 });
 
-/** Reminders name their maker by id, number or name. */
+/** Returns the user's ID, phone numbers and names. A reminder's creator may be stored as any of these. */
 async function readOwnNames(): Promise<string[]> {
   const [user, phone, name] = await Promise.all([currentUser.read(), userPhone.read(), userName.read()]);
   return [user?.id, user?.phone, user?.display_name, phone, name].map(trimmedText);
 }
 
-/** Those with a day. The appointments themselves lie on the phone, and wait for nobody. */
+/**
+ * Reads the reminders that have a date. The appointments are read separately: they are on the phone, and
+ * needn't wait for the backend.
+ */
 export async function loadReminderItems(): Promise<{ items: AgendaItem[]; isWhole: boolean }> {
   const [{ reminders, isWhole }, me] = await Promise.all([readReminderList(), readOwnNames()]);
   const dated = reminders.filter(({ appointment_date }) => appointment_date);
@@ -58,7 +61,7 @@ export interface AgendaFilter {
   scope: 'all' | 'self';
 }
 
-/** In their order. */
+/** Returns the matching items, in the order of appointments. */
 export const filterAgenda = (
   items: readonly AgendaItem[],
   { day, status, scope }: AgendaFilter,
@@ -70,7 +73,10 @@ export const filterAgenda = (
       (scope === 'all' || !item.isOthers),
   );
 
-/** The store's leads, then the cached copies of those it lacks. Fails when there is neither. */
+/**
+ * Returns the store's leads, then cached copies of leads that the store lacks. Fails if the store can't be read
+ * and there are no copies.
+ */
 export async function loadPickerLeads(): Promise<Lead[]> {
   const copies = await getCachedCustomers();
   const { leads } = await readLeadList().catch((error: unknown) => {
@@ -100,7 +106,7 @@ export const bookAppointment = (lead: Lead, day: string, time: string, notes: st
     notes: notes.trim(),
   });
 
-/** The key of a day as it was typed; null when it has not that shape. */
+/** Returns a typed date as YYYY-MM-DD; null if it doesn't fit that format. */
 export function typedDayKey(year: string, month: string, day: string): string | null {
   const key = `${year}-${month.padStart(2, '0')}-${day.padStart(2, '0')}`;
   return /^\d{4}-\d{2}-\d{2}$/.test(key) ? key : null;
@@ -109,8 +115,8 @@ export function typedDayKey(year: string, month: string, day: string): string | 
 const HALF_A_YEAR = 6;
 
 /**
- * Year, month and day as they were typed over those of `start`. Without a typed year a month that lies more than half a
- * year back is next year's: in December appointments are made for January.
+ * Returns the typed year, month and day, with those of `start` where nothing was typed. Without a typed year, a
+ * month more than half a year back is taken as next year's: in December, appointments are made for January.
  */
 export function typedOver(start: string, typed: readonly (string | undefined)[]): string[] {
   const [year = '', month = '', day = ''] = start.split('-');

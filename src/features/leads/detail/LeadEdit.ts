@@ -10,18 +10,18 @@ import { placeLead } from '../actions/placeLead';
 import { changesIn, formOf, isBegun, type LeadForm } from '../form/leadForm';
 
 interface LeadEditState extends FilledForm<LeadForm> {
-  /** Without it a save would blank what the form has never seen. */
+  /** Whether the lead is loaded. Saving without it would clear fields that the form has never shown. */
   hasLead: boolean;
-  /** False while the backend has not answered: then the form has the lead as it was read before, or not at all. */
+  /** False when the backend hasn't answered: the form then shows a cached lead, or none. */
   isReached: boolean;
   isLoading: boolean;
   isSaving: boolean;
 }
 
-/** The form that changes one lead. */
+/** State of the form for editing a lead. */
 export class LeadEdit extends Watched<LeadEditState> {
   private readonly loads = newestLoad();
-  /** Ends when the address of the last save has its place. */
+  /** Resolves when the lead's position has been updated after a save. */
   placed = Promise.resolve();
 
   constructor(private readonly id: string) {
@@ -29,7 +29,7 @@ export class LeadEdit extends Watched<LeadEditState> {
     super({ form, untouched: form, hasLead: false, isReached: true, isLoading: true, isSaving: false });
   }
 
-  /** Runs again when something newer may have come: what the user has changed stays. */
+  /** Loads the lead. Can be called again for newer data; what the user has changed stays. */
   async load(): Promise<void> {
     const isNewest = this.loads.start();
     this.change({ isLoading: !this.current().hasLead });
@@ -56,7 +56,7 @@ export class LeadEdit extends Watched<LeadEditState> {
     return isBegun(this.current());
   }
 
-  /** Null when it is not saved: the user has then been told why. */
+  /** Returns null if it isn't saved; the user has then been told why. */
   async handleSave(): Promise<SavedLead | null> {
     if (!this.current().form.name.trim()) {
       showAlert('提示', '请输入客户名称');

@@ -117,7 +117,7 @@ export function BusinessSection({ lead }: Props) {
 
 type PressedRowProps = { icon: IconName; label: string; onPress?: () => unknown; children: ReactNode };
 
-/** In line with the kit's rows, but pressed as a whole. */
+/** Looks like `Row`, but can be pressed as a whole. */
 function PressedRow({ icon, label, onPress, children }: PressedRowProps) {
   return (
     <Touchable onPress={onPress} disabled={!onPress} style={styles.row}>

@@ -8,11 +8,11 @@ interface HistoryState {
   /** Newest first. */
   entries: readonly FollowupView[];
   isReading: boolean;
-  /** False without the backend's answer: then colleagues may have made others. */
+  /** False when the backend hasn't answered: colleagues' follow-ups may be missing. */
   isWhole: boolean;
 }
 
-/** What has been done for a lead: this phone's follow-ups at once, the backend's when they come. */
+/** A lead's follow-ups: first those on this phone, then the backend's when they arrive. */
 export class LeadHistory extends Watched<HistoryState> {
   private readonly loads = newestLoad();
 

@@ -45,7 +45,6 @@ import { BusinessSection, ContactSection, NameCard } from './LeadFacts';
 
 const TITLE = '客户详情';
 
-/** One lead: who it is, how to reach it, and what has been done. */
 export function OutcallCustomerDetailPage() {
   const id = String(useSafeSearchParams<{ id: string }>().id ?? '');
   return <LeadDetail key={id} id={id} />;
@@ -149,7 +148,7 @@ function LeadDetail({ id }: { id: string }) {
   );
 }
 
-/** Read anew with every load of the lead. */
+/** The lead's follow-ups, reloaded whenever the lead is. */
 function History({ lead, onOpen, onAdd }: { lead: Lead; onOpen: () => void; onAdd: () => void }) {
   const [history] = useState(() => new LeadHistory());
   const { entries, isReading, isWhole } = useWatched(history);

@@ -122,6 +122,6 @@ const styles = StyleSheet.create({
   fields: { gap: space.m, paddingVertical: space.s },
   pair: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s, rowGap: space.m },
   half: { flexGrow: 1, flexBasis: 120, minWidth: 0 },
-  /** On a narrow phone it takes a line of its own, so that its bucket can be read. */
+  /** Wraps to its own line on a narrow phone, so that the chosen range stays readable. */
   usage: { flexGrow: 1, flexBasis: 190 },
 });

@@ -37,7 +37,7 @@ async function save(id: string, changes: Partial<LeadForm>) {
   return saved;
 }
 
-it('a lead is found by its name too, and copied without what it lacks', async () => {
+it('finds a lead by its name too, and copies it without empty fields', async () => {
   await setAppMode('offline');
   const usage = { electricity_usage: '1-2万度电' };
   await addLocalOutcallCustomer({ name: '甲', ...usage, price_mode: '峰平谷', peak_price: '0.45' });
@@ -48,7 +48,7 @@ it('a lead is found by its name too, and copied without what it lacks', async ()
 
 const AKSU = '阿克苏地区阿克苏市东大街1号';
 
-it('the position follows the address, and stays with it', async () => {
+it("updates a lead's position only when its address changes", async () => {
   await setAppMode('offline');
   await addLocalOutcallCustomer({ id: 'a', name: '甲', electricity_usage: 25_000, region: '喀什市' });
   expect(await save('a', { name: ' ' })).toBeNull();
@@ -64,7 +64,7 @@ it('the position follows the address, and stays with it', async () => {
   expect(await getLocalOutcallCustomer('a')).toMatchObject({ latitude: null, longitude: null });
 });
 
-it('an old position does not come back, however a new address arrives', async () => {
+it('a new address never brings back the old position, even if it is uploaded later', async () => {
   await signInOnPhone(company, people.wangLei);
   const phone = company.as(people.wangLei);
   const { id } = (await phone.post('/api/v1/leads', { name: '甲', address: '旧街', lat: 39.1, lng: 75.1 }))
@@ -85,14 +85,14 @@ it('an old position does not come back, however a new address arrives', async ()
   await eventually(async () => expect((await stored()).lat).toBeCloseTo(41.2, 0));
 });
 
-it('another usage range takes the place of the exact figure', async () => {
+it('choosing a usage range replaces the exact figure', async () => {
   await setAppMode('offline');
   await addLocalOutcallCustomer({ id: 'a', name: '甲', usage_monthly_kwh: 2_000_000, usage_period: '月' });
   await save('a', chosenUsage(formOf(null), '3-5万度电'));
   expect(leadUsageBucket((await getLocalOutcallCustomer('a'))!)).toBe('3-5万度电');
 });
 
-it('an edit leaves what others have changed meanwhile, and shows it where nothing was typed', async () => {
+it("an edit keeps colleagues' changes, and shows them in fields the user hasn't touched", async () => {
   await signInOnPhone(company, people.wangLei);
   const colleague = company.as(people.wangLei);
   const lead = { name: '甲', phone: '138', customer_status: '待跟进', power_station: '城东' };
@@ -118,7 +118,7 @@ it('an edit leaves what others have changed meanwhile, and shows it where nothin
   });
 });
 
-it('without the backend a lead that was never read is neither missing nor written over', async () => {
+it('an uncached lead is neither editable nor reported as missing while the backend is down', async () => {
   await signInOnPhone(company, people.wangLei);
   const { id } = (
     await company.as(people.wangLei).post('/api/v1/leads', { name: '甲', industry_type: '酒店' })
@@ -131,7 +131,7 @@ it('without the backend a lead that was never read is neither missing nor writte
   expect(await findLead(id)).toMatchObject({ lead: { name: '甲' }, isReached: true });
 });
 
-it('a lead that the list has shown opens and is edited without the backend, until the session ends', async () => {
+it('a lead from the cached list can be opened and edited offline until the session ends', async () => {
   await signInOnPhone(company, people.admin);
   const add = async (name: string) =>
     (await company.as(people.admin).post('/api/v1/leads', { name, industry_type: '酒店' })).data.id as string;
@@ -150,7 +150,7 @@ it('a lead that the list has shown opens and is edited without the backend, unti
   await expect(findLead(id)).rejects.toThrow('网络请求失败');
 });
 
-it("shows this phone's follow-ups at once and a colleague's call when the backend tells of it", async () => {
+it("shows local follow-ups at once, and colleagues' once the backend answers", async () => {
   await signInOnPhone(company, people.wangLei);
   const colleague = company.as(people.kashgarAdmin);
   const { id } = (await company.as(people.wangLei).post('/api/v1/leads', { name: '甲' })).data;

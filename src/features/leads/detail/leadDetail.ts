@@ -6,13 +6,13 @@ import { leadEntryStatus, leadName } from '../rules/nameAndStatus';
 import { labelled } from '../actions/copyAndSay';
 
 interface FoundLead {
-  /** Null when there is none. */
+  /** Null if there is no such lead. */
   lead: Lead | null;
-  /** False while the backend has not answered: then it is as it was read before. */
+  /** False when the backend hasn't answered: the lead is then a cached one. */
   isReached: boolean;
 }
 
-/** By its id, else by its name. Fails when only the backend could tell, and does not. */
+/** Finds a lead by ID or else by name. Fails if it isn't on the phone and the backend doesn't answer. */
 export async function findLead(idOrName: string): Promise<FoundLead> {
   if (!idOrName) return { lead: null, isReached: true };
   const found = await readLead(idOrName);
@@ -33,7 +33,7 @@ export function pagePrice({ price_mode, fixed_price, peak_price, flat_price, val
   return fixed_price ? `${fixed_price} 元/kWh` : '';
 }
 
-/** Ranges like "1-2万度电" name their own unit. */
+/** Returns the usage with its unit, which ranges like "1-2万度电" already have. */
 export function usageText({ electricity_usage }: Lead): string {
   if (!electricity_usage) return '';
   const usage = String(electricity_usage);

@@ -2,7 +2,7 @@ import { useNavigation } from 'expo-router';
 
 import { showAlert } from '@/ui';
 
-/** Says that a form is saved and then leaves it, however the message is closed, unless the user has left meanwhile. */
+/** Returns a function that shows a message and then leaves the form, unless the user has already left it. */
 export function useSavedMessage(back: () => void): (message: string) => void {
   const navigation = useNavigation();
   const leave = () => navigation.isFocused() && back();

@@ -26,21 +26,21 @@ import { findLeadFollowup } from './leadFollowups';
 
 export interface FollowupForm {
   result: string;
-  /** A quick note keeps its own type, and has neither channel nor result. */
+  /** How the lead was contacted. A quick note has its own type here, and no result. */
   channel: string;
   note: string;
   nextAction: string;
-  /** These three are missing until the lead is read or the user has chosen; the empty text is no status. */
+  /** The lead's statuses and tags; undefined until loaded or chosen. An empty status means none. */
   customerStatus?: string;
   entryStatus?: string;
   tags?: readonly string[];
 }
 
-/** Of `untouched` only the lead's part counts. */
+/** The baseline covers only the lead's statuses and tags. */
 interface EntryState extends FilledForm<FollowupForm> {
   lead: Lead | null;
   library: readonly string[];
-  /** Of the follow-up to edit. */
+  /** Loading state of the follow-up to edit. */
   phase: 'loading' | 'ready' | 'missing';
   isSaving: boolean;
 }
@@ -49,10 +49,10 @@ type SavedFollowup = Awaited<ReturnType<typeof saveLeadFollowup>>;
 
 const NEW_FORM: FollowupForm = { result: '未联系', channel: '电话', note: '', nextAction: '' };
 const STAMP_LENGTH = 50;
-/** A save does not wait longer than this for the lead, and then leaves the tags alone. */
+/** How long a save waits for the lead to load. After that, it leaves the tags unchanged. */
 const LEAD_MS = 1000;
 
-/** Unlike the list's reading, a text that is no JSON list is taken apart into its words. */
+/** Unlike the lead list's `parseTags`, splits a text that isn't a JSON list into words. */
 export function parseTags(value: unknown): string[] {
   const text = trimmedText(value);
   const members = Array.isArray(value) ? value : (jsonListIn(text) ?? text.split(/[、,，\s]+/));
@@ -67,10 +67,10 @@ function jsonListIn(text: string): unknown[] | null {
   }
 }
 
-/** One follow-up of a lead as it is written or changed, and what it changes in the lead. */
+/** Form for adding or editing a lead's follow-up, which can also change the lead's statuses and tags. */
 export class FollowupEntry extends Watched<EntryState> {
   private leadRead: Promise<void> = Promise.resolve();
-  /** The one to edit, or one whose save has failed: the next try keeps its id, and makes no second follow-up. */
+  /** The follow-up to edit, or one whose save has failed: a retry keeps its ID, and so creates no duplicate. */
   private record: LeadFollowup | null = null;
   private formerText = '';
 
@@ -91,7 +91,7 @@ export class FollowupEntry extends Watched<EntryState> {
   readonly edit = (changes: Partial<FollowupForm>): void =>
     this.change({ form: { ...this.current().form, ...changes } });
 
-  /** Runs again when something newer may have come: what the user has changed stays. */
+  /** Loads the lead. Can be called again for newer data; what the user has changed stays. */
   readonly loadLead = async (): Promise<void> => {
     const lead = this.leadId ? (await readLead(this.leadId).catch(() => null))?.lead : null;
     if (!lead) return;
@@ -124,13 +124,13 @@ export class FollowupEntry extends Watched<EntryState> {
     }
   }
 
-  /** Something was typed that is stored nowhere. */
+  /** Whether there is unsaved text. */
   get isBegun(): boolean {
     const { note, nextAction } = this.current().form;
     return note.trim() !== this.formerText || nextAction.trim() !== (this.record?.next_action ?? '');
   }
 
-  /** Null when it is not saved: the user has then been told why. */
+  /** Returns null if it isn't saved; the user has then been told why. */
   async handleSubmit(): Promise<SavedFollowup | null> {
     const { form, phase, isSaving } = this.current();
     if (phase !== 'ready' || isSaving) return null;
@@ -160,7 +160,7 @@ export class FollowupEntry extends Watched<EntryState> {
       const saved = await saveLeadFollowup(record, changes, name);
       if (this.editId) await deleteLocalFollowupRecord(record.id);
       if (this.isLastNote()) await stampCachedLead(this.leadId, content);
-      // The follow-up itself is saved; what it was to change in the lead can be tried again in the settings.
+      // The follow-up is saved. Refused changes to the lead can be retried in the settings.
       const [failure] = saved.failures;
       if (failure) showToast({ kind: 'error', title: '未能上传', text: `「${name}」：${failure.reason}` });
       return saved;
@@ -173,7 +173,7 @@ export class FollowupEntry extends Watched<EntryState> {
     }
   }
 
-  /** Mending an old follow-up must not put its text in the place of a later note. */
+  /** Returns whether this is the lead's latest note, which an edit of an older one must not overwrite. */
   private isLastNote(): boolean {
     const { lead } = this.current();
     return !this.editId || (lead !== null && trimmedText(lead.last_note) === this.formerText);
@@ -181,7 +181,7 @@ export class FollowupEntry extends Watched<EntryState> {
 
   private async leadChanges({ created_at, content }: LeadFollowup): Promise<Partial<Lead>> {
     const { lead, form, untouched } = this.current();
-    // A lead that was not read may have tags: the form's empty list would take them away.
+    // If the lead wasn't loaded, leave its tags alone: the form's empty list would remove them.
     const written = ({ customerStatus, entryStatus, tags }: FollowupForm): Partial<Lead> => ({
       follow_up_tag: lead && tags ? serializeTags(tags) : undefined,
       customer_status: customerStatus || undefined,

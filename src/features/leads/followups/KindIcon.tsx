@@ -4,7 +4,6 @@ import { type ColorPair, Icon, type IconName, radius } from '@/ui';
 
 const SIZE = 36;
 
-/** The kind of a follow-up as a round mark. */
 export function KindIcon({ icon, bg, text }: ColorPair & { icon: IconName }) {
   return (
     <View style={[styles.round, { backgroundColor: bg }]}>

@@ -4,7 +4,7 @@ import { useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { firstText } from '@/records/base/fields';
 import { Avatar, colors, ListCard, space, Text } from '@/ui';
 
-/** What the route says of the lead whose follow-ups a screen is about; the empty text for what it does not say. */
+/** Returns the lead's data from the route; empty texts for what is missing there. */
 export function useFollowupRoute() {
   const params = useSafeSearchParams();
   const text = (...names: string[]) => firstText(params, ...names);
@@ -18,7 +18,7 @@ export function useFollowupRoute() {
 
 export type FollowupRoute = ReturnType<typeof useFollowupRoute>;
 
-/** Whose follow-ups these are. */
+/** Card with the lead whose follow-ups are shown. */
 export function LeadStrip({ name, detail }: { name: string; detail: string }) {
   return (
     <ListCard>

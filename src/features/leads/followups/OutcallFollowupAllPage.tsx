@@ -51,7 +51,7 @@ const RANGES: readonly { value: DayRange; label: string }[] = [
   { value: 'week', label: '本周' },
 ];
 
-/** By the type as it is stored. */
+/** Icons by the stored type of the follow-up. */
 const ICONS: Readonly<Record<string, { icon: IconName; text: string }>> = {
   实地拜访: { icon: 'walking', text: '#16a34a' },
   电话拜访: { icon: 'phone', text: '#2563eb' },
@@ -70,7 +70,7 @@ export function OutcallFollowupAllPage() {
   );
   useOnNewDay(reload);
   const [range, setRange] = useState<DayRange>('all');
-  /** Null outside of choosing. */
+  /** IDs of the selected follow-ups; null unless the user is selecting. */
   const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null);
   const shown = inRange(data ?? [], range);
 
@@ -128,9 +128,9 @@ export function OutcallFollowupAllPage() {
 
 type FollowupRowProps = {
   followup: LeadFollowup;
-  /** Above the first of a day. */
+  /** The date, above the first follow-up of each day; otherwise empty. */
   heading: string;
-  /** Missing outside of choosing. */
+  /** Undefined unless the user is selecting follow-ups. */
   isChosen?: boolean;
   onToggle: (id: string) => void;
 };

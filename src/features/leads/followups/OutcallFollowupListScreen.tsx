@@ -138,7 +138,10 @@ const HALF_OPAQUE = '80';
 
 type FollowupCardProps = {
   followup: LeadFollowup;
-  /** One at a time: with each the lead's remark goes back to the newest of the others. */
+  /**
+   * ID of the follow-up being deleted. Only one at a time: each deletion may reset the lead's note to the
+   * newest follow-up left.
+   */
   deleting: string | null;
   onEdit: () => void;
   onDelete: () => void;
@@ -186,7 +189,7 @@ function FollowupCard({ followup, deleting, onEdit, onDelete }: FollowupCardProp
   );
 }
 
-/** In the colours of the kind of follow-up that its text names. */
+/** Badge in the colours of the kind of follow-up that the label names. */
 function KindBadge({ label }: { label: string }) {
   const { bg, text } = getFollowupTypeStyle(label);
   return <Badge label={label} bg={bg} text={text} />;

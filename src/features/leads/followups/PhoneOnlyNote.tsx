@@ -4,7 +4,7 @@ import { useFirstRead } from '@/core/lib/useFirstRead';
 import { getAppMode } from '@/core/session/connectionMode';
 import { colors, space, Text } from '@/ui';
 
-/** In the network edition, above lists of the follow-ups that were made on this phone. */
+/** Shown in the network edition above lists that contain only this phone's follow-ups. */
 export function PhoneOnlyNote() {
   return useFirstRead(getAppMode, null) === 'network' ? (
     <Text variant="small" color={colors.textMuted} align="center" style={styles.note}>

@@ -11,13 +11,13 @@ import { labelled } from '../actions/copyAndSay';
 
 interface DatedFollowup {
   followup: LeadFollowup;
-  /** Its day's key; empty when its time is none. */
+  /** The local day as YYYY-MM-DD; empty if the follow-up has no valid time. */
   day: string;
 }
 
 export type DayRange = 'all' | 'today' | 'yesterday' | 'week';
 
-/** Newest first. */
+/** Reads the follow-ups, newest first. */
 export const loadDatedFollowups = async (): Promise<DatedFollowup[]> =>
   (await getAllCachedFollowups())
     .filter(({ _deleted }) => !_deleted)
@@ -51,7 +51,7 @@ export const singleCopyText = (followup: LeadFollowup): string =>
     ['操作人: ', followup.created_by],
   ]).join('\n');
 
-/** One line for each that is chosen, in the order of the list. */
+/** Returns one line for each selected follow-up, in the order of the list. */
 export const selectionCopyLines = (list: readonly DatedFollowup[], chosen: ReadonlySet<string>): string[] =>
   list
     .filter(({ followup }) => chosen.has(followup.id))

@@ -47,15 +47,15 @@ it.each([
   ['a、b，c, d', ['a', 'b', 'c', 'd']],
   ['[a', ['[a']],
   [null, []],
-])('the tags in %s', (stored, tags) => expect(parseTags(stored)).toEqual(tags));
+])('reads the tags in %s', (stored, tags) => expect(parseTags(stored)).toEqual(tags));
 
-describe('on the phone', () => {
+describe('in the offline edition', () => {
   beforeEach(async () => {
     await setAppMode('offline');
     await addLocalOutcallCustomer({ ...LEAD, id: (id = 'a') });
   });
 
-  it('a follow-up writes its note, time and choices into the lead; an edit only its own last note', async () => {
+  it("a new follow-up updates its lead; editing an older one leaves the lead's last note alone", async () => {
     await saveCachedCustomers([{ ...LEAD, id, customer_name: '甲' }]);
     expect(await submit({ note: '  ' })).toBeNull();
     await submit({ note: ' 第一次 ', customerStatus: '', entryStatus: '已入市', nextAction: '明天' });
@@ -85,7 +85,7 @@ describe('on the phone', () => {
     expect(edited).not.toHaveProperty('next_action');
   });
 
-  it('an edited row moves to the list with its time and author, and stays while that fails', async () => {
+  it('editing a follow-up stored by an older version keeps its time and author', async () => {
     const time = '2026-01-02T03:04:05.000Z';
     const row = { id: 'r', customer_id: id, contact_type: 'wechat', contact_time: time, created_at: '' };
     await saveOutcallFollowups([{ ...row, notes: '旧', created_by: '李娜' }]);
@@ -102,7 +102,7 @@ describe('on the phone', () => {
     ]);
   });
 
-  it('a corrected quick note keeps its type and gets no result', async () => {
+  it('editing a quick note keeps its type and adds no call result', async () => {
     const note = { id: 'n', customer_id: id, type: '备注', created_at: new Date().toISOString() };
     await saveCachedFollowup({ ...note, content: '年低到期' }, { keepsTime: true });
     await submit({ note: '年底到期' }, 'n');
@@ -111,7 +111,7 @@ describe('on the phone', () => {
     expect(mended!.call_status).toBeUndefined();
   });
 
-  it('a deleted follow-up leaves the remark of the lead to the one before', async () => {
+  it("deleting a follow-up restores the lead's previous note", async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     for (const [channel, note] of [
       ['微信', '周五在'],
@@ -128,7 +128,7 @@ describe('on the phone', () => {
     }
   });
 
-  it('mending an older follow-up leaves the last contact as it is', async () => {
+  it("editing an older follow-up doesn't change the last contact time", async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     await submit({ note: '一' });
     const [first] = await getCachedFollowups(id);
@@ -144,7 +144,7 @@ describe('on the phone', () => {
     expect(shownAlerts.at(-1)).toMatchObject({ title: '错误', message: '加载跟进记录失败' });
   });
 
-  it('all follow-ups: local days, a week from Sunday, and their copies', async () => {
+  it('groups follow-ups by local day, starts the week on Sunday and copies them as text', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 2, 12) });
     const at = (day: number, hour: number) => new Date(2026, 2, day, hour, 7).toISOString();
     const made = { customer_id: id, type: '电话' };
@@ -173,7 +173,7 @@ describe('with the backend', () => {
     id = (await company.as(people.wangLei).post('/api/v1/leads', LEAD)).data.id;
   });
 
-  it('a refused one stays in the form with the reason, and the next save sends it all', async () => {
+  it('a refused follow-up stays in the form with the reason, and can be saved again', async () => {
     company.faults.answer(/POST .*followups/, 400, { code: 400, msg: '内容太长' }, 1);
     const entry = await entryWith({ note: '一', result: '无法接通' });
     expect(await entry.handleSubmit()).toBeNull();
@@ -187,7 +187,7 @@ describe('with the backend', () => {
     expect((await loadLeadFollowups(id)).followups).toMatchObject([{ content: '二' }]);
   });
 
-  it('is saved also when its lead may not be changed; that waits for its user', async () => {
+  it('a follow-up is saved even if the change to its lead is refused', async () => {
     company.faults.answer(/PUT .*leads\/[^/]+$/, 403, { code: 403, msg: '没有权限' }, 1);
     expect(await submit({ note: '一' })).toMatchObject({
       isWaiting: false,
@@ -198,7 +198,7 @@ describe('with the backend', () => {
     expect(await lead()).toMatchObject({ _refused: '没有权限' });
   });
 
-  it('a save waits for the lead, whose late answer leaves what was tapped', async () => {
+  it('saving waits for the lead to load, and keeps what was already chosen', async () => {
     const release = company.faults.hold(/GET .*leads/);
     const entry = new FollowupEntry(id, '');
     void entry.open();
@@ -210,7 +210,7 @@ describe('with the backend', () => {
     expect(await lead()).toMatchObject({ ...LEAD, customer_status: '有意向' });
   });
 
-  it('a follow-up leaves the statuses and tags that others have chosen meanwhile', async () => {
+  it('a follow-up keeps statuses and tags that a colleague has changed meanwhile', async () => {
     const entry = await entryWith({ note: '约了周三', entryStatus: '已入市' });
     const theirs = { customerStatus: '有意向', followUpTag: '["重点跟进"]' };
     await company.as(people.wangLei).put(`/api/v1/leads/${id}`, theirs);
@@ -219,7 +219,7 @@ describe('with the backend', () => {
     expect(data).toMatchObject({ ...theirs, entryStatus: '已入市', lastNote: '约了周三' });
   });
 
-  it('a follow-up adds a tag to those that a colleague has chosen meanwhile', async () => {
+  it('a follow-up adds its tag to those that a colleague has changed meanwhile', async () => {
     const entry = await entryWith({ note: '约了周三', tags: ['高价客户', '已报价', '已加微信'] });
     const change = (followUpTag: string) =>
       company.as(people.wangLei).put(`/api/v1/leads/${id}`, { followUpTag });
@@ -231,7 +231,7 @@ describe('with the backend', () => {
     expect((await lead())!.follow_up_tag).toBe('["重点跟进","已加微信"]');
   });
 
-  it('without network the note and tapped statuses travel later, and the unread tags stay', async () => {
+  it("a follow-up saved offline is uploaded later and keeps the lead's tags", async () => {
     await company.offline();
     expect(await submit({ note: '断网', entryStatus: '已入市' })).toMatchObject({ isWaiting: true });
     expect((await loadLeadFollowups(id)).followups).toMatchObject([{ content: '断网' }]);
@@ -241,10 +241,10 @@ describe('with the backend', () => {
     expect((await loadLeadFollowups(id)).followups).toHaveLength(1);
   });
 
-  it('one that only the backend holds is edited in place, and stays deleted when the backend keeps it', async () => {
+  it('a follow-up from the backend is edited in place, and stays hidden if deleting it fails', async () => {
     await company.as(people.wangLei).post(`/api/v1/leads/${id}/followups`, { type: 'wechat', content: '旧' });
     const [theirs] = (await loadLeadFollowups(id)).followups;
-    // Written in UTC a moment later, which as a text sorts before the backend's "+08:00".
+    // Later than the backend's follow-up, but in UTC: as text, it would sort before a "+08:00" time.
     const created_at = new Date(Date.now() + 5000).toISOString();
     await saveCachedFollowup({ id: 'later', customer_id: id, created_at }, { keepsTime: true });
     await submit({ note: '新' }, theirs!.id);
@@ -257,7 +257,7 @@ describe('with the backend', () => {
     await deleteLeadFollowup(edited!, id);
     expect((await loadLeadFollowups(id)).followups).toEqual([later]);
   });
-  it("a colleague's follow-up that is hidden on this phone leaves the lead's remark alone", async () => {
+  it("hiding a colleague's follow-up on this phone doesn't change the lead's note", async () => {
     const colleague = company.as(people.wangLei);
     await colleague.post(`/api/v1/leads/${id}/followups`, { type: 'phone', content: '周五签约' });
     await colleague.put(`/api/v1/leads/${id}`, { lastNote: '周五签约' });

@@ -14,9 +14,9 @@ import { normalizeFollowupType } from '@/records/vocabulary/followupTypes';
 import { readAuthor } from '../history/author';
 import { readVisibleFollowups } from '../history/visibleFollowups';
 
-/** One lead's follow-ups over the three places that hold them: the phone's list, its older table, the backend. */
+/** Combines a lead's follow-ups from the phone's list, its older table and the backend. */
 
-/** Some of the oldest have no id. */
+/** Some of the oldest follow-ups have no ID: creates one from their content. */
 function identified(record: LeadFollowup): LeadFollowup {
   const { id, customer_id, created_at, content, notes } = record;
   return { ...record, id: String(id || [customer_id, created_at, content ?? notes].join('_')) };
@@ -25,19 +25,20 @@ function identified(record: LeadFollowup): LeadFollowup {
 const momentOf = ({ created_at, follow_up_date }: LeadFollowup) => timeOf(created_at || follow_up_date) || 0;
 
 export interface LeadFollowups {
-  /** Each once, newest first. */
+  /** Newest first, without duplicates. */
   followups: LeadFollowup[];
-  /** False while the backend has not answered: then they are those of the phone, and what it has answered before. */
+  /** False when the backend hasn't answered: these are then the phone's own follow-ups and cached ones. */
   isWhole: boolean;
 }
 
-/** Fails when there are none to show and the backend does not tell whether it has any. */
+/** Loads a lead's follow-ups. Fails if there are none to show and the backend doesn't answer. */
 export async function loadLeadFollowups(leadId: string, reading?: FollowupReading): Promise<LeadFollowups> {
   const { cached, rows, marks } = await readVisibleFollowups(leadId);
   const found = new Map<string, LeadFollowup>();
   for (const record of [...rows, ...cached].map(identified)) {
     const first = found.get(record.id);
-    // Of two with one id the row is shown. The other knows the backend's copy, which a deletion has to reach.
+    // If a follow-up is in both, the older table's row is shown, with the other's `server_id`, so that a
+    // deletion reaches the backend's copy.
     found.set(record.id, first ? { ...first, server_id: first.server_id || record.server_id } : record);
   }
   const onBackend =
@@ -53,11 +54,11 @@ export async function loadLeadFollowups(leadId: string, reading?: FollowupReadin
   return { followups, isWhole: onBackend.isWhole };
 }
 
-/** Others tell of a tag or status that was chosen. */
+/** Returns whether a follow-up is a text by the user. Others record a change of tags or status. */
 const isNote = ({ content, visit_type, type }: LeadFollowup): boolean =>
   Boolean(content) && !['标签', '状态'].includes(normalizeFollowupType(visit_type || type));
 
-/** The lead's remark has the text of its last follow-up: with that it goes back to the newest of the `others`. */
+/** Deletes a follow-up. If the lead's note has the same text, it is reset to that of the newest of `others`. */
 export async function removeFollowup(
   followup: LeadFollowup,
   leadId: string,
@@ -65,17 +66,17 @@ export async function removeFollowup(
 ): Promise<void> {
   await deleteLeadFollowup(followup, leadId);
   const { content, created_by_id } = followup;
-  // The backend may keep a colleague's, which this phone merely hides.
+  // The backend may keep a colleague's follow-up, which is then only hidden here: the lead's note stays.
   if (created_by_id && created_by_id !== (await readAuthor()).created_by_id) return;
   const lead = await getLocalOutcallCustomer(leadId).catch(() => null);
   if (!content || lead?.last_note !== content) return;
   const last_note = others.find(isNote)?.content ?? null;
   const remark = lead.remark === content ? last_note : undefined;
-  // The follow-up is gone, whatever becomes of this.
+  // The follow-up is deleted, even if this fails.
   await updateLocalOutcallCustomer(leadId, { last_note, remark }).catch(() => undefined);
 }
 
-/** A row has two texts; both come along. */
+/** Converts a row of the older table, and joins its two texts. */
 function fromRow({
   id,
   customer_id,
@@ -98,7 +99,10 @@ function fromRow({
   };
 }
 
-/** In the form of the phone's list, wherever it stands; nothing for one that is deleted. */
+/**
+ * Finds a follow-up in any of the three places, and returns it in the format of the phone's list; undefined if
+ * it is deleted.
+ */
 export async function findLeadFollowup(leadId: string, id: string): Promise<LeadFollowup | undefined> {
   const { cached, rows, marks } = await readVisibleFollowups(leadId);
   const isIt = (record: { id: string }) => String(record.id) === id;

@@ -31,7 +31,7 @@ interface CustomerFormModalProps {
   /** Null for a new lead. */
   customer: Lead | null;
   onClose: () => void;
-  /** Closes the form when it has saved. */
+  /** Saves the lead, and closes the form if that works. */
   onSave: (filled: FilledForm<LeadForm>) => Promise<void>;
 }
 
@@ -42,12 +42,12 @@ const PERIODS = [
 
 const TAGS = FOLLOW_UP_TAGS.map((tag) => ({ value: tag, label: tag, colors: getTagColor(tag) }));
 
-/** Creates or edits a lead over the list. It is open for as long as it is mounted. */
+/** Form for creating or editing a lead, open over the list while it is mounted. */
 export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormModalProps) {
   const title = customer ? '编辑线索客户' : '新建线索客户';
   const [shown, setShown] = useState(customer);
   const [filled, setFilled] = useState(() => ({ form: formOf(customer), untouched: formOf(customer) }));
-  // A newer answer fills what the user has left alone.
+  // The lead was reloaded: update the fields that the user hasn't changed.
   if (customer !== shown) {
     setShown(customer);
     setFilled((before) => refilled(before, formOf(customer), [], ['tags']));
@@ -145,7 +145,7 @@ const styles = StyleSheet.create({
   pair: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s, rowGap: space.l },
   half: { flex: 1 },
   narrow: { flexGrow: 1, flexBasis: 110, minWidth: 0 },
-  /** On a narrow phone it takes a line of its own, so that its bucket can be read. */
+  /** Wraps to its own line on a narrow phone, so that the chosen range stays readable. */
   wide: { flexGrow: 1, flexBasis: 210 },
   usage: { gap: space.s },
 });

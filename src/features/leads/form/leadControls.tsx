@@ -26,13 +26,13 @@ import { type TextName, TEXTS } from './texts';
 
 /** The controls that the forms and filters of leads share. */
 
-/** The entries of a filter's dropdown: first the one that narrows nothing. */
+/** Returns the options of a filter dropdown, starting with the one for no filter. */
 export const withNone = (label: string, values: readonly string[]): DropdownOption[] => [
   { value: '', label },
   ...values.map((value) => ({ value, label: value })),
 ];
 
-/** Ties a control to its field: `chosen` where values are offered, `typed` for text boxes. */
+/** Returns the props that connect a control to its field: `chosen` for pickers, `typed` for text fields. */
 export function controlsOf(form: LeadForm, change: (changes: Partial<LeadForm>) => void) {
   type Name = Exclude<keyof LeadForm, 'tags'>;
   const onChange = (name: Name) => (value: string) => change({ [name]: value });
@@ -69,13 +69,13 @@ export function LeadRegionField({ label, value, onChange }: Choice) {
 }
 
 type UsageBucketFieldProps = {
-  /** Names the entry for no usage. */
+  /** Label of the option for no usage. */
   none: string;
   form: LeadForm;
   onChange: (changes: Partial<LeadForm>) => void;
 };
 
-/** A stored text that is no bucket shows as it is. */
+/** Dropdown for the usage range. Stored text that isn't one of the ranges is shown as it is. */
 export function UsageBucketField({ none, form, onChange }: UsageBucketFieldProps) {
   const options = ['', ...ELECTRICITY_USAGE_OPTIONS].map((bucket) => ({
     value: bucket,
@@ -87,7 +87,7 @@ export function UsageBucketField({ none, form, onChange }: UsageBucketFieldProps
       label="用电量（月体量）"
       options={options}
       value={form.electricity_usage}
-      // A chosen value is no deviation here, as it is in a filter.
+      // Keeps a chosen value from being highlighted, as it would be in a filter.
       defaultValue={form.electricity_usage}
       onValueChange={(usage) => onChange(chosenUsage(form, usage))}
       containerStyle={styles.dropdown}
@@ -105,7 +105,7 @@ const TIME_OF_USE = [
   ['valley_price', '谷价(元/kWh)', '谷'],
 ] as const;
 
-/** The prices of the other mode are hidden, not cleared. */
+/** Changing the price mode hides the other mode's prices, but doesn't clear them. */
 export function PriceFields({
   prices,
   onChange,
@@ -123,7 +123,7 @@ export function PriceFields({
           key={field}
           keypad="decimal"
           placeholder={placeholder}
-          // Once the placeholder is gone, the three would look alike.
+          // Tells the three fields apart once a price has replaced the placeholder.
           unit={prices[field] ? time : ''}
           value={prices[field]}
           onChangeText={(text) => onChange({ [field]: text })}
@@ -141,7 +141,7 @@ const STATUS_CHIPS = {
   entry: chipsOf(LEAD_ENTRY_STATUSES, getEntryStatusColor),
 };
 
-/** One of a lead's two statuses. A press on the chosen chip is reported too; a value outside the list chooses none. */
+/** Chips for one of a lead's two statuses. `onChange` is also called when the selected chip is pressed. */
 export function StatusChips({ kind, label, value, onChange }: Choice & { kind: keyof typeof STATUS_CHIPS }) {
   return (
     <View>

@@ -13,7 +13,7 @@ type FormPeriod = '月' | '年';
 
 const rounded = (figure: number, decimals: number) => String(Number(figure.toFixed(decimals)));
 
-/** The form knows no quarters: such a lead, and one with a monthly figure alone, opens with its month. */
+/** The form has no quarterly usage: it is shown per month, as is usage with only a monthly figure. */
 function usageOf(lead: Lead | null): { usageNumber: string; usagePeriod: FormPeriod } {
   if (!lead) return { usageNumber: '', usagePeriod: '年' };
   const raw = lead.usage_period === '季度' ? 0 : readPositive(lead.usage_raw_kwh);
@@ -24,7 +24,7 @@ function usageOf(lead: Lead | null): { usageNumber: string; usagePeriod: FormPer
   };
 }
 
-/** The fields of the form, for a lead or for a new one. */
+/** Returns the form's values for a lead, or for a new one. */
 export function formOf(lead: Lead | null) {
   const text = (field: keyof Lead) => String(lead?.[field] ?? '');
   const texts = Object.keys(TEXTS).map((name) => [name, text(name)]);
@@ -48,30 +48,30 @@ export function formOf(lead: Lead | null) {
 export type LeadForm = ReturnType<typeof formOf>;
 type TypedUsage = Pick<LeadForm, 'usageNumber' | 'usagePeriod'>;
 
-/** In kWh; null as long as the number is none above 0. */
+/** Converts the typed usage to kWh; null unless it is a number above 0. */
 function figuresOf({ usageNumber, usagePeriod }: TypedUsage): { raw: number; monthly: number } | null {
-  // Without the crumbs that 1.1 × 10000 leaves.
+  // Removes the rounding error of a product like 1.1 × 10000.
   const raw = Number((readPositive(usageNumber) * WAN).toPrecision(15));
   return raw ? { raw, monthly: usagePeriod === '年' ? raw / 12 : raw } : null;
 }
 
-/** A typed number or a chosen period, with the bucket that follows from them. */
+/** Returns the changes for a typed number or a chosen period, including the usage range that results. */
 export function applyUsageNum(form: LeadForm, changes: Partial<TypedUsage>): Partial<LeadForm> {
   const figures = figuresOf({ ...form, ...changes });
   return figures ? { ...changes, electricity_usage: normalizeElectricityUsage(figures.monthly) } : changes;
 }
 
-/** Another range than before: the exact figure that lists go by is not true any more. */
+/** Returns the changes for a chosen usage range. A new one clears the exact number, which lists prefer. */
 export const chosenUsage = (form: LeadForm, electricity_usage: string): Partial<LeadForm> =>
   electricity_usage === form.electricity_usage ? {} : { electricity_usage, usageNumber: '' };
 
-/** Empty without a valid number. */
+/** Describes the yearly and monthly usage; empty without a valid number. */
 export function usageSummary(form: TypedUsage): string {
   const monthly = (figuresOf(form)?.monthly ?? 0) / WAN;
   return monthly ? `年体量 ${rounded(monthly * 12, 2)} 万度 · 月均 ${rounded(monthly, 2)} 万度` : '';
 }
 
-/** All that the form holds, as it is stored. */
+/** Returns the whole form as the fields of a stored lead. */
 export function recordOf({ usageNumber, usagePeriod, tags, ...texts }: LeadForm) {
   const figures = figuresOf({ usageNumber, usagePeriod });
   return {
@@ -83,11 +83,11 @@ export function recordOf({ usageNumber, usagePeriod, tags, ...texts }: LeadForm)
   } satisfies Partial<Lead>;
 }
 
-/** What the user has changed in the form of a stored lead. */
+/** Returns the fields that the user has changed in the form of a stored lead. */
 export const changesIn = ({ form, untouched }: FilledForm<LeadForm>): Partial<Lead> =>
   changedFields<Partial<Lead>>(recordOf(form), recordOf(untouched), LEAD_FIELDS_TOGETHER);
 
-/** Something was entered that is stored nowhere. */
+/** Returns whether the form has unsaved changes. */
 export const isBegun = (filled: FilledForm<LeadForm>): boolean => Object.keys(changesIn(filled)).length > 0;
 
 type Read = (lead: Partial<Lead>) => string[];
@@ -97,7 +97,7 @@ const TOLD: readonly [field: string, label: string, read: Read][] = [
   ['follow_up_tag', '跟进标签', (lead) => parseTags(lead.follow_up_tag)],
 ];
 
-/** What a save changes of statuses and tags, for the lead's history; empty when it is none of them. */
+/** Describes the changes to statuses and tags for the lead's history; empty if there are none. */
 export function changeLines(lead: Lead, changes: Partial<Lead>): string {
   const told = (values: string[]) => values.join('、') || '(空)';
   return TOLD.filter(([field]) => field in changes)

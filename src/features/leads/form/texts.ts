@@ -3,13 +3,13 @@ import type { TextFieldProps } from '@/ui';
 
 type TextBox = Pick<TextFieldProps, 'label' | 'placeholder' | 'required' | 'keypad' | 'maxLength'>;
 
-/** Stand one below the other in both forms. Another plain text is a line here. */
+/** Text fields that stand below each other in both forms. To add another, add a line here. */
 const FURTHER_TEXTS = {
   power_station: { label: '所属供电所', placeholder: '请输入所属供电所' },
   industry_type: { label: '行业类别', placeholder: '如：加油站 / 纺织服装 / 酒店（选填）' },
 } satisfies Partial<Record<LeadFieldName, TextBox>>;
 
-/** The text boxes of both forms, beside those for amounts and prices. */
+/** The text fields of both forms, except those for amounts and prices. */
 export const TEXTS = {
   name: { label: '客户名称', required: true, placeholder: '请输入客户名称' },
   address: { label: '详细地址', placeholder: '请输入详细地址' },

@@ -4,15 +4,15 @@ import { generateFollowupId, saveCachedFollowup, updateLocalOutcallCustomer } fr
 import { leadName } from '../rules/nameAndStatus';
 import { readAuthor } from './author';
 
-/** What a change of a lead leaves in its history. */
+/** The history entry for a change to a lead. */
 export interface ChangeNote {
   type: '标签' | '备注' | '状态';
   content: string;
-  /** The new tags of a change of tags. */
+  /** The new tags, if the tags were changed. */
   tag?: string;
 }
 
-/** Stores who changed what and when, on this phone only, and makes that the lead's last contact. */
+/** Adds a change to the lead's history, on this phone only, and updates the time of its last contact. */
 export async function recordChange(
   lead: Lead,
   note: ChangeNote,

@@ -15,18 +15,18 @@ import { readAuthor } from './author';
 export interface VisibleFollowups {
   cached: LeadFollowup[];
   rows: LeadFollowupRow[];
-  /** The marks of deletion, which also hide the backend's copies. */
+  /** Deletion markers, which also hide the backend's copies. */
   marks: LeadFollowup[];
 }
 
-/** Of one lead, or of all. A source that cannot be read counts as empty. */
+/** Reads the follow-ups of one lead, or of all leads. A source that can't be read counts as empty. */
 export async function readVisibleFollowups(leadId?: string): Promise<VisibleFollowups> {
   const [cached, rows, author] = await Promise.all([
     leadId === undefined ? getAllCachedFollowups() : getCachedFollowups(leadId),
     (leadId === undefined ? getAllLocalFollowupRecords() : getLocalFollowupRecords(leadId)).catch(() => []),
     readAuthor(),
   ]);
-  // What an account wrote on this phone was once stored without its author.
+  // Older versions stored an account's own follow-ups without their author.
   const isNameless = ({ created_by }: LeadFollowup) => !created_by && author.created_by_id !== undefined;
   const marks = cached.filter(({ _deleted }) => _deleted);
   const deleted = new Set(marks.map(({ id }) => id));
@@ -39,23 +39,23 @@ export async function readVisibleFollowups(leadId?: string): Promise<VisibleFoll
   };
 }
 
-/** A follow-up of either source. What it lacks is the empty text. */
+/** A follow-up from either source. Missing texts are empty. */
 export interface FollowupView {
   id: string;
   leadId: string;
   leadName: string;
   /** As stored. */
   time: string;
-  /** In milliseconds; 0 when the time is none. */
+  /** `time` in milliseconds; 0 if it isn't a valid time. */
   moment: number;
   type: FollowupType;
   content: string;
   by: string;
-  /** The author's account, where it is known. */
+  /** The author's account ID; empty when unknown. */
   byId: string;
   /** Not on the backend yet. */
   isWaiting: boolean;
-  /** The backend has refused it: it counts in no figure. */
+  /** Refused by the backend, and left out of all statistics. */
   isRefused: boolean;
 }
 
@@ -77,6 +77,6 @@ function viewOf(record: LeadFollowup | LeadFollowupRow): FollowupView {
   };
 }
 
-/** Newest first; of one time the cached ones before the rows. */
+/** Returns the follow-ups of both sources, newest first; for equal times, cached ones first. */
 export const followupViews = ({ cached, rows }: Omit<VisibleFollowups, 'marks'>): FollowupView[] =>
   [...cached, ...rows].map(viewOf).sort((a, b) => b.moment - a.moment);

@@ -15,7 +15,7 @@ import { quickChanges } from './quickChanges';
 import { isSameLead } from './RunningChanges';
 import { newLeadId, saveLead } from './saveLead';
 
-/** What is open over the list, with the lead as it was then. */
+/** The dialog that is open over the list, with the lead as it was when it opened. */
 export type LeadDialog =
   { kind: 'form'; lead: Lead | null } | { kind: 'status' | 'tags' | 'note' | 'actions'; lead: Lead };
 
@@ -37,7 +37,7 @@ const ACTIONS: readonly ActionItem<Action>[] = [
 interface LeadDialogsProps {
   dialog: LeadDialog;
   onOpen: (dialog: LeadDialog) => void;
-  /** Names the dialog that is to go: another may have taken its place. */
+  /** Called with the dialog to close, since another one may have replaced it. */
   onClose: (dialog: LeadDialog) => void;
   list: LeadList;
   leads: readonly Lead[];
@@ -52,7 +52,7 @@ export function LeadDialogs(props: LeadDialogsProps) {
   const [newId] = useState(newLeadId);
   const close = () => onClose(dialog);
   const { lead: opened } = dialog;
-  /** With the status that was picked here, which may take it out of a list that is narrowed. */
+  /** The lead with the status picked here, which may have removed it from a filtered list. */
   const [picked, setPicked] = useState<Lead | null>(null);
   const present = opened && (leads.find(({ id }) => isSameLead(id, opened.id)) ?? picked ?? opened);
   if (dialog.kind === 'form') {

@@ -50,10 +50,10 @@ const later = (ms: number) => {
 };
 const recorded = async () => (await getAllCachedFollowups()).map(({ content }) => content);
 
-describe('offline', () => {
+describe('in the offline edition', () => {
   beforeEach(() => setAppMode('offline'));
 
-  it('takes a handed filter once, and drops a station that no lead of the region has', async () => {
+  it("applies a handed-over filter once, without a power station that the region doesn't have", async () => {
     await handLeadFilter({ region: '喀什市', power: '乙所', overdue: true, entry: '' });
     const overdue = { next_contact_time: '2020-01-01' };
     const list = await listWith(
@@ -65,7 +65,7 @@ describe('offline', () => {
     expect([...storedEntries.keys()].filter((key) => key.startsWith('outcall_filter'))).toEqual([]);
   });
 
-  it('reloads on return only after a write and on a new day', async () => {
+  it('reloads on return only after a change or on a new day', async () => {
     const list = await listWith({ name: '甲' });
     const { leads } = list.current();
     await list.handleFocus();
@@ -90,7 +90,7 @@ describe('offline', () => {
     await eventually(() => expect(list.current().summary.leadLastFollowups.size).toBe(0));
   });
 
-  it('moves old statuses out of the tags', async () => {
+  it('moves statuses that were stored as tags to the status field', async () => {
     const list = await listWith(
       { name: '甲', follow_up_tag: '["重点跟进","有意向"]' },
       { name: '乙', follow_up_tag: '无意向', customer_status: '跟进中' },
@@ -102,7 +102,7 @@ describe('offline', () => {
     expect(storedEntries.get(MARKER)).toBe('1');
   });
 
-  it('shows the page before when the last lead of the last page is deleted', async () => {
+  it('goes back one page when the only lead on the last page is deleted', async () => {
     const list = await listWith(...Array.from({ length: 21 }, (_, at) => ({ name: `线索${at}` })));
     list.goTo(2);
     new LeadBatch(list).handleDeleteLead(list.current().rows[0]!);
@@ -111,7 +111,7 @@ describe('offline', () => {
     expect(list.current()).toMatchObject({ page: 1, pages: 1, rows: { length: 20 } });
   });
 
-  it('keeps a quick change whose record cannot be stored, and leaves the other leads as they are', async () => {
+  it("keeps a quick edit even if its history entry can't be stored", async () => {
     const list = await listWith({ name: '甲' }, { name: '乙' });
     const other = named(list, '乙');
     keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'outcall_followups_cache';
@@ -121,7 +121,7 @@ describe('offline', () => {
     expect(shownAlerts).toEqual([]);
   });
 
-  it('records a form edit only where a status or the tags have changed', async () => {
+  it('logs a form edit only if a status or the tags have changed', async () => {
     const list = await listWith({ name: '甲', customer_status: '待跟进' });
     const lead = named(list, '甲');
     await saveLead(list, lead, typed(lead, { phone: '0998-2822222' }));
@@ -130,7 +130,7 @@ describe('offline', () => {
     expect(await saveLead(list, null, typed(null, { name: ' ' }))).toBe(false);
   });
 
-  it('a batch edit asks, then writes all marked leads, without marks all that match', async () => {
+  it('a batch edit asks first, then changes the selected leads, or all matches if none is selected', async () => {
     const list = await listWith({ name: '甲一' }, { name: '甲二' }, { name: '乙' });
     const batch = new LeadBatch(list);
     list.narrow({ keyword: '甲' });
@@ -161,7 +161,7 @@ describe('in the network edition', () => {
     await currentUser.write({ id: SALESMAN });
   });
 
-  it('moves no card that is worked on until the rows are asked for anew', async () => {
+  it("doesn't reorder touched leads until a page is opened", async () => {
     const list = await listWith({ name: '甲' }, { name: '乙' }, { name: '丙' });
     onTestFinished(onReplayed(list.loadChanges));
     const shown = () => list.current().matches.map(({ name }) => name);
@@ -177,7 +177,7 @@ describe('in the network edition', () => {
     list.goTo(1);
     expect(shown()).toEqual([last, '新', first, second]);
 
-    // Nobody has touched what was shown before the backend answered.
+    // The rows haven't been touched since they were shown, so the backend's answer may reorder them.
     later();
     await company.as(SALESMAN).put(`/api/v1/leads/${named(list, second!).id}`, { phone: '139' });
     const release = company.faults.hold('GET /api/v1/leads');
@@ -187,7 +187,7 @@ describe('in the network edition', () => {
     await eventually(() => expect(shown()).toEqual([second, last, '新', first]));
   });
 
-  it("shows colleagues' news when it is seen again after a while, and stays as it is until they come", async () => {
+  it("shows colleagues' new leads on a later return, without a loading state", async () => {
     const list = await listWith({ name: '甲' }, { name: '乙' });
     list.narrow({ keyword: '甲' });
     await company.as(SALESMAN).post('/api/v1/leads', { name: '甲二' });
@@ -203,7 +203,7 @@ describe('in the network edition', () => {
     expect(states.filter(({ isWhole, isLoading }) => isLoading || !isWhole)).toEqual([]);
   });
 
-  it('loads anew when it hears of an answer during a load that fails', async () => {
+  it('reloads if the backend recovers while a load is failing', async () => {
     const list = await listWith({ name: '甲' });
     company.faults.answer(LEADS, 502, {}, 1);
     const release = company.faults.hold(LEADS);
@@ -214,7 +214,7 @@ describe('in the network edition', () => {
     expect(list.current()).toMatchObject({ isWhole: true, leads: [{ name: '甲' }] });
   });
 
-  it('saves of a form only what was changed in it', async () => {
+  it('saves only the fields changed in the form', async () => {
     const list = await listWith({ name: '甲', phone: '138', usage_monthly_kwh: 50_000, fixed_price: '0.3' });
     const lead = named(list, '甲');
     const usage = { usageMonthlyKwh: 90_000, usagePeriod: '月', electricityUsage: '6-10万度电' };
@@ -235,7 +235,7 @@ describe('in the network edition', () => {
     ['the sheet', 'has been read since'],
     ['the sheet', 'has not'],
     ['the sheet', 'has not, without signal for a moment'],
-  ])('%s leaves the tags that a colleague has changed, where the lead %s', async (road, since) => {
+  ])("%s keeps a colleague's tag changes, reloaded or not: the lead %s", async (road, since) => {
     const list = await listWith({ name: '甲', follow_up_tag: '["已报价","待报价"]' });
     const lead = named(list, '甲');
     const theirs = { followUpTag: '["已报价","重点跟进"]' };
@@ -253,7 +253,7 @@ describe('in the network edition', () => {
     expect(named(list, '甲').follow_up_tag).toBe('["重点跟进","已加微信"]');
   });
 
-  it('keeps its leads without network, shows the new one as the user’s own, and sends everything once', async () => {
+  it('keeps the list offline, including a new lead, and uploads each change once', async () => {
     const list = await listWith({ name: '甲' });
     list.choosePeople(normalizeFilter({ scope: 'group' }));
     company.faults.refuse(LEADS);
@@ -282,18 +282,21 @@ describe('in the network edition', () => {
   it.each([
     { refused: 1, stays: '无意向', records: ['客户状态: 无意向'] },
     { refused: 2, stays: '待跟进', records: [] },
-  ])('of two overlapping changes $refused refused leave $stays', async ({ refused, stays, records }) => {
-    const list = await listWith({ name: '甲' });
-    company.faults.answer(isPut, 403, { code: 403 }, refused);
-    const change = quickChanges(list, named(list, '甲'));
-    await Promise.all([change.customerStatus('有意向'), change.customerStatus('无意向')]);
-    expect(named(list, '甲').customer_status).toBe(stays);
-    expect(lastAlert()).toBe('保存失败 / 已恢复原来的值，请检查网络后重试');
-    expect(await recorded()).toEqual(records);
-    expect(list.current().savingLeadIds.size).toBe(0);
-  });
+  ])(
+    'after $refused of two overlapping changes are refused, the status is $stays',
+    async ({ refused, stays, records }) => {
+      const list = await listWith({ name: '甲' });
+      company.faults.answer(isPut, 403, { code: 403 }, refused);
+      const change = quickChanges(list, named(list, '甲'));
+      await Promise.all([change.customerStatus('有意向'), change.customerStatus('无意向')]);
+      expect(named(list, '甲').customer_status).toBe(stays);
+      expect(lastAlert()).toBe('保存失败 / 已恢复原来的值，请检查网络后重试');
+      expect(await recorded()).toEqual(records);
+      expect(list.current().savingLeadIds.size).toBe(0);
+    },
+  );
 
-  it('follows a choice of people that another screen has changed', async () => {
+  it('applies a people filter that was changed on another screen', async () => {
     const list = await listWith({ name: '甲' });
     list.choosePeople(normalizeFilter({ scope: 'team', selectedCreators: ['somebody else'] }));
     expect(namesIn(list)).toEqual([]);
@@ -302,7 +305,7 @@ describe('in the network edition', () => {
     expect(namesIn(list)).toEqual(['甲']);
   });
 
-  it('a reload does not undo a change that is on its way', async () => {
+  it("a reload doesn't undo a change that is still being saved", async () => {
     const list = await listWith({ name: '甲' });
     const release = company.faults.hold(isPut);
     const saving = quickChanges(list, named(list, '甲')).entryStatus('已入市');
@@ -312,7 +315,7 @@ describe('in the network edition', () => {
     await saving;
   });
 
-  it('ends the migration only after a load of all leads', async () => {
+  it('finishes the tag migration only after all leads were loaded', async () => {
     await handLeadFilter({ status: '无意向' });
     const list = await listWith({ name: '甲', follow_up_tag: '["有意向"]' });
     expect(list.current().leads).toEqual([]);
@@ -320,7 +323,7 @@ describe('in the network edition', () => {
     await eventually(() => expect(named(list, '甲').customer_status).toBe('有意向'));
   });
 
-  it('tells why a lead is not deleted', async () => {
+  it('shows why a lead could not be deleted', async () => {
     const list = await listWith({ name: '甲' });
     company.faults.answer(/DELETE/, 403, { code: 403, msg: '没有权限' }, 1);
     new LeadBatch(list).handleDeleteLead(named(list, '甲'));
@@ -328,14 +331,14 @@ describe('in the network edition', () => {
     await eventually(() => expect(lastAlert()).toBe('删除失败 / 没有权限'));
   });
 
-  it('tells how far a batch edit got', async () => {
+  it('reports how many leads a failed batch edit has changed', async () => {
     const list = await listWith({ name: '甲' }, { name: '乙' });
     company.faults.answer(new RegExp(list.current().matches[1]!.id), 403, { code: 403 });
     expect(await agreed(new LeadBatch(list).handleBatchEditLeads('region', '和田'))).toBe(false);
     expect(lastAlert()).toBe('批量编辑失败 / 已更新 1 条记录');
   });
 
-  it('offers a second conversion only when the customer is surely gone', async () => {
+  it('offers to convert a lead again only if its customer is known to be deleted', async () => {
     await addLocalCustomer({ shop_sign_name: '甲的正式客户' });
     const { id } = (await getLocalCustomers()).find(
       ({ shop_sign_name }) => shop_sign_name === '甲的正式客户',
@@ -353,7 +356,7 @@ describe('in the network edition', () => {
     expect(opened).toEqual([{ editId: id }, { convertFrom: lead.id }, { editId: 'gone' }]);
   });
 
-  it("never opens the offline edition's customer, whom a restored lead names", async () => {
+  it("doesn't open the offline edition's customer that a restored lead refers to", async () => {
     await saveLocalCustomers([{ id: 'local_1', shop_sign_name: '甲' }]);
     const lead = { ...named(await listWith({ name: '甲' }), '甲'), converted_to: 'local_1' };
     await handleConvertToFormal(lead, (params) => expect(params).toEqual({ convertFrom: lead.id }));
@@ -361,7 +364,7 @@ describe('in the network edition', () => {
     expect(lastAlert()).toContain('离线版');
   });
 
-  it('offers nothing for a lead that a colleague has converted', async () => {
+  it("doesn't offer to convert a lead that a colleague has already converted", async () => {
     const { data } = await company.as(people.chenGang).post('/api/v1/customers', { shopSignName: '甲' });
     const lead = named(await listWith({ name: '甲' }), '甲');
     await handleConvertToFormal({ ...lead, converted_to: data.id }, () => expect.unreachable());

@@ -32,41 +32,41 @@ import { isSameLead, RunningChanges } from './RunningChanges';
 export const PAGE_SIZE = 20;
 
 export interface LeadListState {
-  /** As the store answered them. */
+  /** All loaded leads, in the store's order. */
   leads: readonly Lead[];
-  /** Those that pass search and filters, newest activity first, and of them the page. */
+  /** The leads that match search and filters, most recent activity first. `rows` is the current page. */
   matches: readonly Lead[];
   rows: readonly Lead[];
   page: number;
   pages: number;
-  /** How often other rows were asked for. */
+  /** Number of times that the user has changed the filter or the page. */
   turns: number;
   filter: LeadFilter;
-  /** Whose leads pass; null until the phone has told. */
+  /** The people whose leads are shown; null until loaded. */
   people: PeopleShown | null;
-  /** Opened by a figure of the statistics: it shows all that was counted. */
+  /** Opened from a figure in the statistics: shows all leads counted there, whoever owns them. */
   isOfFigure: boolean;
   summary: FollowupSummary;
   isSummaryReady: boolean;
   savingLeadIds: ReadonlySet<string>;
   isLoading: boolean;
   isRefreshing: boolean;
-  /** False when the last load did not get through: the leads are then those of before. */
+  /** False when the backend hasn't answered the last load: the leads are then cached ones. */
   isWhole: boolean;
-  /** Then: whether they are only leads that were entered on this phone and wait for the backend. */
+  /** True if nothing was cached either: these are then only new leads that wait for upload. */
   isOwn: boolean;
 }
 
 const backendFilterOf = ({ status, entry }: LeadFilter) => ({ status, entryStatus: entry });
 
-/** The lead list behind its screen: all leads in memory, narrowed and paged there. */
+/** State of the lead list screen. All leads are in memory, where they are filtered and paged. */
 export class LeadList extends Watched<LeadListState> {
   private readonly loads = newestLoad();
   private readonly rebuilds = newestLoad();
   private readonly running = new RunningChanges();
   private readonly steady = new SteadyOrder<Lead>();
   readonly noteTouch = this.steady.noteTouch;
-  /** The places of the leads as they are shown. */
+  /** Indexes into `leads`, in display order. */
   private order: number[] = [];
   /** Follow-ups that were saved while the summary was being read, which may lack them. */
   private recorded: [string, LastFollowup][] = [];
@@ -76,10 +76,10 @@ export class LeadList extends Watched<LeadListState> {
   private loadedAt = 0;
   readonly people = new PagePeople('outcall', () => this.hasPeopleButton());
   private opening: Promise<void> | null = null;
-  /** The migrations of the loads so far, one after the other. */
+  /** The tag migrations that the loads have started, one after the other. */
   migrating = Promise.resolve();
 
-  /** The follow-ups are many: they are not read before the screen has `drawn` its first page. */
+  /** Reads the follow-ups only after `drawn`, when the first page is on the screen: there are many of them. */
   constructor(private readonly drawn: Promise<void> = Promise.resolve()) {
     super({
       leads: [],
@@ -101,13 +101,12 @@ export class LeadList extends Watched<LeadListState> {
     });
   }
 
-  /** The screen is seen, for the first time or again. */
   readonly handleFocus = (): Promise<void> => {
     this.sortAnew();
     return this.loadChanges();
   };
 
-  /** Loads when it is the first time, when something has changed since, and when it may have. */
+  /** Loads the leads the first time, and later if they have changed or may have. */
   readonly loadChanges = async (): Promise<void> => {
     await (this.opening ??= this.open());
     await Promise.all([this.loadPeople(), this.renew()]);
@@ -115,12 +114,12 @@ export class LeadList extends Watched<LeadListState> {
 
   private async renew(): Promise<void> {
     const isChanged = consumeOutcallDirty(this) || this.isOtherFilter();
-    // A load under way may have read the leads before the change: only an unchanged list waits for it.
+    // A load in flight may have read the leads before the change, so wait for it only if nothing has changed.
     if (!isChanged) await this.loading;
     if (isChanged || !this.current().isWhole || (await this.isOld())) await this.load(!isChanged);
   }
 
-  /** Colleagues work on the same leads, and some filters on the day. */
+  /** Returns whether to reload: colleagues may have changed leads, and some filters depend on the date. */
   private async isOld(): Promise<boolean> {
     if (toLocalDateKey(this.loadedAt) !== todayKey()) return true;
     return (
@@ -144,7 +143,7 @@ export class LeadList extends Watched<LeadListState> {
     }
   }
 
-  /** The offline edition has none here. */
+  /** The offline edition has no people button here. */
   private readonly hasPeopleButton = async (): Promise<boolean> =>
     !this.current().isOfFigure && (await getAppModeOr('network')) === 'network';
 
@@ -169,12 +168,12 @@ export class LeadList extends Watched<LeadListState> {
     return this.loading;
   }
 
-  /** Never fails. Only the first one shows the spinner. */
+  /** Loads the leads; never fails. Only the first load shows the spinner. */
   private async read(isForNews: boolean): Promise<void> {
     const isNewest = this.loads.start();
     const wanted = backendFilterOf(this.current().filter);
     this.loadedFor = JSON.stringify(wanted);
-    // Earlier answers would bring nothing new but their banner, which pushes the cards down.
+    // Wait for the backend: cached leads would add nothing but their banner, which pushes the cards down.
     const waits = (isForNews || this.steady.isTouched) && this.current().isWhole;
     this.running.forgetSaved();
     consumeOutcallDirty(this);
@@ -186,7 +185,7 @@ export class LeadList extends Watched<LeadListState> {
       const people = this.people.current().shown;
       const { isWhole, isOwn = false } = answer;
       this.loadedAt = Date.now();
-      // The follow-ups of before narrow the list until those of now are read: it would show all leads meanwhile.
+      // The previous summary stays until the new one is read: without any, the follow-up filter does nothing.
       this.showLeads(leads, { people, isWhole, isOwn, isLoading: false });
       const areAll = isWhole && !(isNetwork && (wanted.status || wanted.entryStatus));
       this.migrating = this.migrating.then(() => this.migrate(leads, areAll));
@@ -240,7 +239,7 @@ export class LeadList extends Watched<LeadListState> {
     else this.show(next);
   }
 
-  /** At once, while nobody aims at a card. */
+  /** Sorts rows that were kept in place while the user was touching them. */
   private sortAnew(): void {
     if (this.steady.release()) this.showLeads(this.current().leads);
   }
@@ -248,7 +247,7 @@ export class LeadList extends Watched<LeadListState> {
   readonly find = (id: string): Lead | undefined =>
     this.current().leads.find((lead) => isSameLead(lead.id, id));
 
-  /** Shows what was written, by lead id: a reload may be slow, or not get through. */
+  /** Shows saved changes, by lead ID, without waiting for a reload, which may be slow or fail. */
   merge(patches: ReadonlyMap<string, Partial<Lead>>): void {
     const byId = new Map([...patches].map(([id, patch]) => [presentId(id), patch]));
     const leads = this.current().leads.map((lead) => {
@@ -258,13 +257,13 @@ export class LeadList extends Watched<LeadListState> {
     this.show({ leads });
   }
 
-  /** The same for leads that were deleted. */
+  /** Removes deleted leads without waiting for a reload. */
   forget(ids: readonly string[]): void {
     const gone = new Set(ids.map(presentId));
     this.showLeads(this.current().leads.filter(({ id }) => !gone.has(presentId(id))));
   }
 
-  /** Shows the change at once and saves it; when the lead cannot be written, the old values come back. */
+  /** Shows a change at once and saves it. If that fails, the old values come back. */
   async optimisticPatch(given: Lead, patch: Partial<Lead>, note?: ChangeNote): Promise<void> {
     const lead = this.find(given.id) ?? given;
     const change = this.running.begin(lead, patch);
@@ -286,7 +285,7 @@ export class LeadList extends Watched<LeadListState> {
     this.change({ savingLeadIds: new Set([...this.current().savingLeadIds].filter((id) => id !== lead.id)) });
   }
 
-  /** Never fails: the change itself is saved. */
+  /** Adds a saved change to the lead's history. Never fails, since the change itself is saved. */
   async record(lead: Lead, note: ChangeNote): Promise<void> {
     const showStored = ({ created_at }: LeadFollowup) => {
       const last: [string, LastFollowup] = [
@@ -308,7 +307,7 @@ export class LeadList extends Watched<LeadListState> {
     this.show({ ...changes, leads });
   }
 
-  /** With all that follows from the changes. */
+  /** Updates the state, with everything that is derived from the changes. */
   private show(changes: Partial<LeadListState>): void {
     const state = { ...this.current(), ...changes };
     const { leads, summary, isSummaryReady, people } = state;

@@ -59,7 +59,7 @@ function newDesk() {
 
 type Desk = ReturnType<typeof newDesk>;
 
-/** The telephone leads of either edition, worked down card by card. */
+/** The list of telephone leads, in both editions. */
 export function OutcallListPage() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
@@ -105,7 +105,7 @@ export function OutcallListPage() {
     { label: '新建', icon: 'plus', color: hues.primary.strong, onPress: openNewLead },
   ];
 
-  // Leads that could not be read are not none.
+  // If loading has failed, there may still be leads.
   const isUnknown = !state.isWhole && leads.length === 0;
   const nothing =
     filter.keyword || isPanelSet(filter) ? (
@@ -275,7 +275,7 @@ const lowerEdge = { backgroundColor: colors.surface, borderBottomWidth: 1, borde
 const styles = StyleSheet.create({
   search: { ...lowerEdge, paddingHorizontal: space.l, paddingVertical: space.s },
   list: { flex: 1 },
-  // From edge to edge, beyond the margin of the rows.
+  // Spans the full width, beyond the padding of the rows.
   head: { ...lowerEdge, marginHorizontal: -space.l },
   rows: { flexGrow: 1, gap: space.m, paddingHorizontal: space.l, paddingBottom: FAB_CLEARANCE },
 });

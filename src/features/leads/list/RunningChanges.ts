@@ -3,7 +3,7 @@ import { presentId } from '@/records/queue';
 
 type Patch = Partial<Lead>;
 
-/** A change that shows before it is saved, with what its fields held before. */
+/** A change that is shown before it is saved, with the previous values of its fields. */
 interface RunningChange {
   leadId: string;
   patch: Patch;
@@ -11,13 +11,13 @@ interface RunningChange {
   isSaved: boolean;
 }
 
-/** A lead that was made without network keeps being the same when the backend has given it its id. */
+/** Compares lead IDs. A lead created without network later has two: its first one and the backend's. */
 export const isSameLead = (one: string, other: string): boolean => presentId(one) === presentId(other);
 
 const valuesOf = (lead: Lead, patch: Patch): Patch =>
   Object.fromEntries(Object.keys(patch).map((field) => [field, lead[field]]));
 
-/** Remembers the changes that are on their way, so that neither a failure nor a reload undoes any but the right one. */
+/** Keeps track of the changes being saved, so that a failed save or a reload doesn't undo any other change. */
 export class RunningChanges {
   /** Oldest first. */
   private changes: RunningChange[] = [];
@@ -29,8 +29,8 @@ export class RunningChanges {
   }
 
   /**
-   * Answers the values to put back. The user picks 有意向 and then 无意向: when the first save fails, the card keeps
-   * 无意向, and when both fail, it shows what stood there before.
+   * Returns the values to restore after a failed save. If the user picks 有意向 and then 无意向 and the first save
+   * fails, the card keeps 无意向; if both fail, it shows the original status.
    */
   fail(change: RunningChange): Patch {
     const at = this.changes.indexOf(change);
@@ -43,13 +43,13 @@ export class RunningChanges {
     return undo;
   }
 
-  /** Before a read, which will hold what is saved by now. */
+  /** Forgets saved changes. Call this before a read, which will include them. */
   forgetSaved(): void {
     const firstOpen = this.changes.findIndex(({ isSaved }) => !isSaved);
     this.changes = firstOpen < 0 ? [] : this.changes.slice(firstOpen);
   }
 
-  /** The leads that were read, with the changes that the backend may not have had by then. */
+  /** Applies the pending changes to leads that were read, which may not include them yet. */
   layOver(leads: Lead[]): Lead[] {
     const changed = [...leads];
     for (const change of this.changes) {

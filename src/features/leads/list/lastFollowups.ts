@@ -6,15 +6,15 @@ import type { VisibleFollowups } from '../history/visibleFollowups';
 
 /** A lead's newest follow-up, as its card shows it. */
 export interface LastFollowup {
-  /** A day key. */
+  /** The local day as YYYY-MM-DD. */
   date: string;
   note: string;
 }
 
-/** What the list knows of each lead's follow-ups, by the lead's id. */
+/** Both maps are by lead ID. */
 export interface FollowupSummary {
   leadLastFollowups: ReadonlyMap<string, LastFollowup>;
-  /** In the order of their first appearance. */
+  /** Kinds of follow-up, in order of first appearance. */
   leadFollowupKinds: ReadonlyMap<string, readonly string[]>;
 }
 
@@ -23,7 +23,10 @@ export const NO_SUMMARY: FollowupSummary = { leadLastFollowups: new Map(), leadF
 export const lastContactDay = (lead: Lead): string =>
   dayOf(firstFilled(lead, 'last_contact_time', 'lastContactTime'));
 
-/** `contacted` are leads whose own last contact counts too: colleagues' follow-ups are not on this phone. */
+/**
+ * Summarizes the follow-ups on this phone. Colleagues' follow-ups aren't there, so for leads in `contacted`,
+ * the lead's own last contact counts too.
+ */
 export function summarise({ cached, rows }: VisibleFollowups, contacted: readonly Lead[]): FollowupSummary {
   const newest = new Map<string, { time: unknown; moment: number; note: string }>();
   const considerLast = (leadId: string, time: unknown, text: unknown) => {
@@ -59,7 +62,7 @@ export function summarise({ cached, rows }: VisibleFollowups, contacted: readonl
   return { leadLastFollowups, leadFollowupKinds };
 }
 
-/** With a follow-up that was just stored, unless the lead has one of a later day. */
+/** Adds a follow-up that was just stored, unless the lead has one from a later day. */
 export function withFollowup(
   summary: FollowupSummary,
   [leadId, last]: [string, LastFollowup],

@@ -10,7 +10,7 @@ const marker = textEntry('outcall_migrated_tag_status_v1');
 
 const isStatus = (word: string) => LEGACY_TAG_AS_STATUS.includes(word);
 
-/** Null for a lead without a status among its tags. */
+/** Returns the changes that move a status out of the lead's tags; null if there is none. */
 function patchOf(lead: Lead | undefined): Partial<Lead> | null {
   const tags = parseTags(lead?.follow_up_tag);
   const tagged = tags.find(isStatus);
@@ -21,8 +21,9 @@ function patchOf(lead: Lead | undefined): Partial<Lead> | null {
 }
 
 /**
- * Older versions kept a lead's status among its tags; this moves it, once. Only `areAll` the leads can end it for good.
- * `present` finds a lead as the user may have changed it meanwhile. Answers what was written, by id; never fails.
+ * Moves statuses out of the tags, where older versions kept them. After a full run over all leads (`areAll`) it
+ * never runs again. `present` returns a lead with the changes that the user may have made meanwhile. Returns
+ * the saved changes by lead ID; never fails.
  */
 export async function migrateLegacyTags(
   leads: readonly Lead[],

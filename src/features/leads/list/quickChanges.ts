@@ -3,7 +3,7 @@ import type { Lead } from '@/records/base/leadTypes';
 import { serializeTags } from '../tags/tagText';
 import type { LeadList } from './LeadList';
 
-/** What a card's dialogs change, each with the record that it leaves. */
+/** Returns the changes that a card's dialogs can make, each with its history entry. */
 export const quickChanges = (list: LeadList, lead: Lead) => ({
   tags(tags: readonly string[]) {
     const tag = tags.join('、');

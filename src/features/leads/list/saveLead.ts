@@ -36,15 +36,16 @@ async function create(id: string, record: ReturnType<typeof recordOf>): Promise<
   });
 }
 
-/** The lead's own page stores texts as they were typed. */
+/** Trims all texts, unlike the lead's own page, which stores them as typed. */
 const trimmed = (form: LeadForm): LeadForm =>
   Object.fromEntries(
     Object.entries(form).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value]),
   ) as LeadForm;
 
 /**
- * Saves the lead form: `edited` is the lead as it was when the form opened. A new one has the same `newId` at every
- * try: the backend may have made it although the answer was lost. Never fails; answers whether it is saved.
+ * Saves the lead form; never fails, and returns whether it is saved. `edited` is the lead that the form was
+ * last filled from, or null for a new one. Retries must use the same `newId`: the backend may have created the
+ * lead although its answer was lost.
  */
 export async function saveLead(
   list: LeadList,

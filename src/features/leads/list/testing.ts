@@ -14,7 +14,7 @@ beforeEach(() => {
 
 const open: LeadList[] = [];
 
-// What a list still does by itself must not reach into the next test.
+// Background work of a list must not affect the next test.
 afterEach(async () => {
   for (const list of open.splice(0)) {
     list.leave();
@@ -22,7 +22,7 @@ afterEach(async () => {
   }
 });
 
-/** The list as it stands when its screen has opened on these leads. */
+/** Returns the list as it is after its screen has opened with these leads. */
 export async function listWith(...leads: Partial<Lead>[]): Promise<LeadList> {
   await addLocalOutcallCustomers(leads);
   const list = new LeadList();
@@ -41,7 +41,7 @@ export const namesIn = (list: LeadList): string[] =>
     .matches.map(({ name }) => name)
     .sort();
 
-/** "title / message" of the last one. */
+/** Returns the last alert as "title / message". */
 export const lastAlert = (): string => `${shownAlerts.at(-1)?.title} / ${shownAlerts.at(-1)?.message}`;
 
 /** Presses the last button of the last alert. */

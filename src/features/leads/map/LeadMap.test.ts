@@ -21,7 +21,7 @@ afterEach(() => void company.setSetting('map_lead', 'all'));
 
 async function open(phone?: string): Promise<LeadMap> {
   if (phone) {
-    // Else leads are still being placed when the next test begins.
+    // Otherwise leads would still be geocoded when the next test begins.
     outside.faults.refuse('GET /v3/geocode/geo');
     await signInOnPhone(company, phone);
     await currentUser.write({ ...(await getNetUser()) } as StoredUser);
@@ -33,7 +33,7 @@ async function open(phone?: string): Promise<LeadMap> {
 
 const storedScope = async () => JSON.parse((await keyValue.get(SCOPE_KEY))!) as unknown;
 
-it('tells a new page everything, and later only of markers that look different', async () => {
+it('sends a new map page all data, and later only changed markers', async () => {
   await setAppMode('offline');
   const place = { region: '喀什市', latitude: 39.47, longitude: 75.99 };
   await saveLocalOutcallCustomers([
@@ -58,7 +58,7 @@ it('tells a new page everything, and later only of markers that look different',
   expect(map.current().selected?.name).toBe('乙');
 });
 
-it('does not take the region from the position once the filters were reset', async () => {
+it("doesn't set the region from the user's position after the filters were reset", async () => {
   const release = outside.faults.hold('GET /v3/geocode/regeo');
   const map = await open();
   map.resetFilters();
@@ -68,7 +68,7 @@ it('does not take the region from the position once the filters were reset', asy
   expect(map.current()).toMatchObject({ conditions: { region: 'all' }, filterCount: 0 });
 });
 
-it('offers only all leads offline, and leaves the stored scope for the other edition', async () => {
+it("offline, offers only all leads as scope and keeps the network edition's choice", async () => {
   await keyValue.set(SCOPE_KEY, '{"scope":"self","groupId":"g"}');
   const { scope } = await open();
   expect(scope.current()).toMatchObject({ offered: ['all'], selection: { scope: 'all' } });
@@ -77,7 +77,7 @@ it('offers only all leads offline, and leaves the stored scope for the other edi
   );
 });
 
-it("holds a salesperson to the backend's cap, which comes late, also after a reset, but not an administrator", async () => {
+it('limits a salesperson, but not an administrator, to the scope allowed by the backend', async () => {
   company.setSetting('map_lead', 'own_group');
   company.faults.delay('GET /settings', SCREEN_WAITS_MS + 300, 1);
   const map = await open(people.liNa);
@@ -89,7 +89,7 @@ it("holds a salesperson to the backend's cap, which comes late, also after a res
   expect((await open(people.admin)).scope.current().offered).toHaveLength(4);
 });
 
-it('keeps its leads when a refresh does not reach the backend, and says so', async () => {
+it('keeps showing its leads when a refresh fails, and says so', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const map = await open(people.wangLei);
   const { leads } = map.current();
@@ -99,7 +99,7 @@ it('keeps its leads when a refresh does not reach the backend, and says so', asy
   expect(map.current()).toMatchObject({ leads, isWhole: false, isLoading: false });
 });
 
-it('shows every lead where the user is not to be found, and knows those of others', async () => {
+it("shows all leads if the user can't be located, and marks colleagues' leads as restricted", async () => {
   installNativeLocation(false);
   const toast = vi.fn();
   registerToastListener(toast);

@@ -34,28 +34,28 @@ import { geocodeLeads, type Positions } from './geocoding/geocodingRun';
 import { type MapLead, positionOfLead, toMapLead } from './mapLead';
 import { haveSameSignature, type LeadMarker, markersOf } from './page/markers';
 
-/** What was loaded, and what the user and the phone have said. */
+/** Loaded data and the user's choices. */
 interface Given {
   leads: readonly MapLead[];
   isLoading: boolean;
-  /** False while the backend has not answered: then they are as it has answered before. */
+  /** False when the backend hasn't answered: the leads are then cached ones. */
   isWhole: boolean;
   location: MapPosition | null;
   conditions: Conditions;
-  /** Whose sheet is open. */
+  /** ID of the lead whose sheet is open. */
   selectedId: string | null;
 }
 
-/** What follows from that. */
+/** Values derived from `Given`. */
 interface Shown {
-  /** Of the leads that pass, also of those without a position. */
+  /** Markers of the matching leads, including those without a position. */
   markers: readonly LeadMarker[];
   statusCounts: readonly Required<MapLegendRow>[];
   filterCount: number;
   selected: MapLead | undefined;
 }
 
-/** For the web map, when neither the user nor the first lead is anywhere. */
+/** Centre of the web map if neither the user nor the first lead has a position. */
 const KASHGAR: MapPosition = { lat: 39.467643, lng: 75.993779 };
 const SHORTEST_REGION = 2;
 
@@ -67,12 +67,12 @@ const statusCountsOf = (leads: readonly MapLead[]) =>
     count: leads.filter(({ customer_status }) => customer_status === status).length,
   }));
 
-/** One opening of the lead map: its leads, which of them pass, and the talk with its page. */
+/** State of the lead map. Loads and filters the leads, and exchanges messages with the map page. */
 export class LeadMap extends Watched<Given & Shown> {
   readonly scope = new ViewScope();
   private readonly loads = newestLoad();
   private send: SendToPage = () => undefined;
-  /** By the user, or once by where the user is. */
+  /** Whether the region filter has been set, by the user or from the user's position. */
   private isRegionSet = false;
   private isClosed = false;
 
@@ -127,7 +127,7 @@ export class LeadMap extends Watched<Given & Shown> {
     await Promise.all([this.scope.load(), this.loadLeads(this.loads.start()), this.locate()]);
   }
 
-  /** Geocoding goes on, unheard. */
+  /** Geocoding continues, but its results are no longer shown. */
   close(): void {
     this.isClosed = true;
     this.loads.stop();
@@ -141,7 +141,7 @@ export class LeadMap extends Watched<Given & Shown> {
     await this.loadLeads(isNewest);
   }
 
-  /** What is shown may be old. */
+  /** Reloads the leads without hiding those that are shown. */
   readonly renew = (): Promise<void> => this.loadLeads(this.loads.start());
 
   private async loadLeads(isNewest: () => boolean): Promise<void> {
@@ -173,7 +173,7 @@ export class LeadMap extends Watched<Given & Shown> {
     await getUserLocation(true, this.hearLocation);
   }
 
-  /** A fix that comes late still counts. */
+  /** Also called for a position that arrives late. */
   private readonly hearLocation = (spot: UserLocation): void => {
     const [held, location] = [this.current().location, userPositionIn(spot)];
     if (this.isClosed || !location || (location.lat === held?.lat && location.lng === held.lng)) return;
@@ -196,7 +196,7 @@ export class LeadMap extends Watched<Given & Shown> {
     this.scope.choose(EVERYTHING);
   }
 
-  /** A new page knows nothing yet. */
+  /** Connects a new map page and sends it the markers and the user's position. */
   attach(send: SendToPage): void {
     this.send = send;
     send({ type: 'updateMarkers', customers: this.current().markers });
@@ -208,7 +208,7 @@ export class LeadMap extends Watched<Given & Shown> {
     if (location) this.send({ type: 'updateUserLocation', location });
   }
 
-  /** The view doesn't move. */
+  /** Shows the user's position, or finds it first. Doesn't move the map. */
   async showOrFindUser(): Promise<void> {
     if (this.current().location) this.showUser();
     else await locateUser(this.hearLocation);

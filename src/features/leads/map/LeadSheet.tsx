@@ -26,7 +26,7 @@ async function navigateTo(lead: MapLead): Promise<void> {
   else showAlert('提示', '该客户暂无地址信息');
 }
 
-/** Rises over the map for the lead whose marker was tapped. */
+/** Bottom sheet over the map for the lead whose marker was tapped. */
 export function LeadSheet({ lead, location, onOpenDetail, onClose }: LeadSheetProps) {
   const status = lead.customer_status || lead.status;
   const color = getMapStatusColor(status);

@@ -42,7 +42,7 @@ export function OutcallMapScreen() {
   }, [map]);
 
   useOnReplayed(map.renew);
-  /** The page as well. */
+  /** Reloads the map page, too. */
   const refresh = () => {
     setPageCount(pageCount + 1);
     return map.refresh();
@@ -141,7 +141,7 @@ const styles = StyleSheet.create({
     ...StyleSheet.absoluteFill,
     alignItems: 'center',
     justifyContent: 'center',
-    // A note of many lines reaches up between the legend and the buttons.
+    // Keeps a long note between the legend and the buttons.
     paddingHorizontal: MAP_BUTTON_COLUMN,
   },
   note: {

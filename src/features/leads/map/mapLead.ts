@@ -6,7 +6,7 @@ import { leadMonthlyKwh } from '@/records/vocabulary/usage';
 
 import { leadEntryStatus } from '../rules/nameAndStatus';
 
-/** A lead as the map holds it. A coordinate of 0, or one that is no number, is null. */
+/** A lead on the map. Coordinates that are 0 or not a number are null. */
 export interface MapLead extends Lead {
   address: string;
   latitude: number | null;
@@ -48,7 +48,10 @@ export function kilometresTo(lead: MapLead, from: MapPosition | null): number | 
 
 export const entryStatusOf = (lead: MapLead): string => trimmedText(leadEntryStatus(lead, ''));
 
-/** In kWh; 0 for none. Without a figure, a usage that was typed as a bare number counts over the lead's period. */
+/**
+ * Returns the monthly usage in kWh, or 0. If there is no figure, a plain number in the usage text counts for
+ * the lead's period.
+ */
 export function monthlyUsageOf(lead: Lead): number {
   const typed = trimmedText(lead.electricity_usage).replace(/[,，\s]/g, '');
   const usage_raw_kwh = /^\d+(\.\d+)?$/.test(typed) ? typed : null;

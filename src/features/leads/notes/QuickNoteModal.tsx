@@ -30,7 +30,7 @@ interface QuickNoteModalProps {
 export function QuickNoteModal({ customer, onSave, onClose }: QuickNoteModalProps) {
   const [note, setNote] = useState('');
   const [templates, setTemplates] = useState(DEFAULT_QUICK_NOTES);
-  /** The editor is open: on a template, or on null for a new one. */
+  /** Set while the template editor is open; `template` is null for a new one. */
   const [edited, setEdited] = useState<{ template: string | null } | null>(null);
   useEffect(() => void readNoteTemplates().then(setTemplates), []);
 
@@ -105,7 +105,7 @@ export function QuickNoteModal({ customer, onSave, onClose }: QuickNoteModalProp
 
 interface TemplateEditorProps {
   template: string | null;
-  /** Null deletes it. */
+  /** Called with null to delete the template. */
   onSave: (text: string | null) => void;
   onClose: () => void;
 }

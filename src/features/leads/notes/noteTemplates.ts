@@ -13,7 +13,7 @@ const templates = wordList('quick_notes', DEFAULT_QUICK_NOTES);
 
 export const readNoteTemplates = templates.read;
 
-/** `old` null adds the text, `text` null deletes the old one. */
+/** Replaces `old` with `text`. If `old` is null, adds the text; if `text` is null, deletes `old`. */
 function withTemplate(list: readonly string[], old: string | null, text: string | null): string[] {
   if (text === null) return list.filter((template) => template !== old);
   return old !== null && list.includes(old)
@@ -21,7 +21,7 @@ function withTemplate(list: readonly string[], old: string | null, text: string 
     : [...list, text];
 }
 
-/** Makes that change in the stored list, and answers it. */
+/** Makes the same change in the stored list and returns the new list. */
 export const changeNoteTemplate = (
   shown: readonly string[],
   old: string | null,

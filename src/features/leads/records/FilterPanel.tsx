@@ -29,7 +29,7 @@ type FilterPanelProps = {
   onChange: (changes: Partial<RecordFilter>) => void;
 };
 
-/** Apart from the panel, so that they are gathered once and not with every choice. */
+/** Separate from the panel, so that the options are collected once and not after every choice. */
 function useLeadOptions(leads: readonly Lead[], regionUses: UsageCounts) {
   'use memo';
   return { regions: regionOptions(leads, regionUses), stations: stationOptions(leads) };

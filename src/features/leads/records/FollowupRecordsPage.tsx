@@ -54,7 +54,7 @@ import { GroupCard } from './GroupCard';
 const PAGE_SIZE = 20;
 const FILTER_BUTTON_BOTTOM = 60;
 
-/** The filter with the page, which every choice sets back, and the regions' order, which follows the choices. */
+/** State of the filter. Each change goes back to page 1. Regions are sorted by how often they were chosen. */
 function useRecordFilter() {
   const [choices, setChoices] = useState(NO_FILTER);
   const [search, setSearch] = useState('');
@@ -75,13 +75,13 @@ function useRecordFilter() {
 }
 
 function useFound(sources: RecordSources, choices: RecordFilter, typed: string, people: PeopleShown | null) {
-  // A typed letter shows at once; the cards follow.
+  // The typed text appears immediately, and the cards are updated after it.
   const search = useDeferredValue(typed);
   const records = filterRecords(sources, { ...choices, search }, people);
   return { records, groups: groupByLead(records) };
 }
 
-/** The review of all work on leads: one card for each lead that has follow-ups. */
+/** Overview of the work on all leads, with one card for each lead that has follow-ups. */
 export function FollowupRecordsPage() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
@@ -144,7 +144,7 @@ export function FollowupRecordsPage() {
       <List
         ref={list}
         data={cards}
-        // By place, not by lead: after another filter the cards are drawn into the views that are there.
+        // Keyed by index, not by lead, so that existing views are reused when the filter changes.
         keyExtractor={(_, index) => String(index)}
         initialNumToRender={5}
         contentContainerStyle={styles.page}

@@ -17,7 +17,10 @@ type GroupCardProps = {
   onCopy: (groupKey: string) => void;
 };
 
-/** A lead with its latest follow-up. It takes the group's parts, which outlive a change of the filter. */
+/**
+ * A lead with its latest follow-up. Takes the group's parts, since the group is a new object after each change
+ * of the filter.
+ */
 export function GroupCard({ groupKey, name, count, last, onOpen, onCopy }: GroupCardProps) {
   const { lead, leadId, type, time } = last;
   const kind = getFollowupTypeStyle(type);

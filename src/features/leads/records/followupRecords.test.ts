@@ -81,7 +81,7 @@ describe('on a Sunday', () => {
     [{ time: 'yesterday' }, ''],
     [{ time: 'week' }, 'a2 a1'],
     [{ time: 'quarter' }, 'a2 a1 b1'],
-  ])('%j leaves %s', (filter, ids) => {
+  ])('the filter %j keeps %s', (filter, ids) => {
     expect(
       found(sources, filter)
         .map(({ id }) => id)
@@ -89,12 +89,12 @@ describe('on a Sunday', () => {
     ).toBe(ids);
   });
 
-  it('one that names nobody belongs to the owner of its lead', () => {
+  it('a follow-up without an author belongs to the owner of its lead', () => {
     const people = shownPeople({ selectedCreators: ['李娜'] }, { name: '王磊', id: '王磊' });
     expect(found(sources, {}, people).map(({ id }) => id)).toEqual(['b1']);
   });
 
-  it('groups, counts and copies', () => {
+  it('groups follow-ups by lead, counts them by type and copies them as text', () => {
     const groups = groupByLead(found(sources));
     expect(groups.map(({ customerName, count }) => `${customerName} ${count}`)).toEqual([
       'ABC 2',
@@ -112,7 +112,7 @@ describe('on a Sunday', () => {
   });
 });
 
-it("a call to a colleague's lead is the caller's", async () => {
+it("a follow-up on a colleague's lead belongs to the user who made it", async () => {
   await signInOnPhone(company, people.wangLei);
   await userName.write('王磊');
   const { leads } = await loadRecordSources();
@@ -123,7 +123,7 @@ it("a call to a colleague's lead is the caller's", async () => {
   expect(found(await loadRecordSources(), {}, mine)).toMatchObject([{ content: '打过电话' }]);
 });
 
-it("an account's follow-ups stay its own under a new name, and a namesake's are never", async () => {
+it("an account keeps its follow-ups after a name change, and gets none of a namesake's", async () => {
   await signInOnPhone(company, people.wangLei);
   await userName.write('王磊');
   const { leads } = await loadRecordSources();
@@ -134,7 +134,7 @@ it("an account's follow-ups stay its own under a new name, and a namesake's are 
   const theirs = { created_by: '王磊', created_by_id: people.chenGang };
   await saveCachedFollowup({ id: 'theirs', customer_id, content: '同名的', ...theirs });
   await saveCachedFollowup({ id: 'older', customer_id, content: '只有名字', created_by: '王磊' });
-  // As the version before that stored them.
+  // Stored without an author by an even older version.
   await saveCachedFollowup({ id: 'oldest', customer_id, content: '没有名字' });
   const sources = await loadRecordSources();
   const foundAs = (name: string) => {
@@ -148,7 +148,7 @@ it("an account's follow-ups stay its own under a new name, and a namesake's are 
   expect(foundAs('王小磊')).toEqual(['打过电话', '没有名字']);
 });
 
-it("without the backend the leads known before stay, and what waits is the user's", async () => {
+it('keeps cached leads while the backend is down, and assigns pending ones to the user', async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await signInOnPhone(company, people.wangLei);
   const { leads } = await loadRecordSources();

@@ -18,10 +18,10 @@ import { type FollowupView, followupViews, readVisibleFollowups } from '../histo
 import { leadCustomerStatus, leadEntryStatus, leadName } from '../rules/nameAndStatus';
 import { parseTags } from '../tags/tagText';
 
-/** The review of all follow-ups: read once, then narrowed and grouped by lead in memory. */
+/** All follow-ups: loaded once, then filtered and grouped by lead in memory. */
 
 export interface FollowupRecord extends FollowupView {
-  /** Missing for a follow-up of a lead that is gone. */
+  /** Undefined if the lead no longer exists. */
   lead?: Lead;
 }
 
@@ -47,7 +47,7 @@ export async function loadRecordSources(): Promise<RecordSources> {
 
 export type TimeRange = 'all' | 'today' | 'yesterday' | 'week' | 'month' | 'quarter';
 
-/** The empty text narrows nothing. */
+/** An empty text means no filter. */
 export interface RecordFilter {
   search: string;
   tag: string;
@@ -100,7 +100,7 @@ function timeTest(range: TimeRange): (moment: number) => boolean {
   return (moment) => moment >= from && moment < until;
 }
 
-/** None until it is known whose are to be shown. */
+/** Returns the matching follow-ups; none until `people` is loaded. */
 export function filterRecords(
   { records }: RecordSources,
   filter: RecordFilter,
@@ -110,7 +110,7 @@ export function filterRecords(
   const wanted = filter.search.trim().toLowerCase();
   const isInTime = timeTest(filter.time);
   const tests = leadTests(filter);
-  // A lead has many follow-ups and is judged once.
+  // A lead may have many follow-ups, but is tested only once.
   const verdicts = new Map<Lead | undefined, boolean>();
   const passes = (lead: Lead | undefined) => {
     let verdict = verdicts.get(lead);
@@ -136,7 +136,7 @@ export interface LeadGroup {
   lastRecord: FollowupRecord;
 }
 
-/** Of records that stand newest first; so do the groups. */
+/** Groups records by lead. They must be sorted newest first; the groups then are, too. */
 export function groupByLead(records: readonly FollowupRecord[]): LeadGroup[] {
   const groups = new Map<string, LeadGroup>();
   for (const record of records) {
@@ -170,10 +170,10 @@ const valuesOf = (leads: readonly Lead[], field: string): string[] =>
 
 export const stationOptions = (leads: readonly Lead[]): string[] => valuesOf(leads, 'power_station').sort();
 
-/** What a choice of this region is counted for. */
+/** Returns the top-level region for which a choice of this region is counted. */
 export const topRegionOf = (region: string): string => guessTopRegion(region) || region;
 
-/** Those whose top region was chosen most come first. */
+/** Returns the regions of the leads. Those whose top-level region was chosen most often come first. */
 export function regionOptions(leads: readonly Lead[], counts: UsageCounts): string[] {
   const { compare } = new Intl.Collator('zh-CN');
   return valuesOf(leads, 'region')

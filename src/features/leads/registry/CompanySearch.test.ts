@@ -18,7 +18,7 @@ beforeEach(async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await signInOnPhone(company, people.wangLei);
   ids = [];
-  // Of the last there are several, so that it is left to the user.
+  // The last name matches several companies, so the user has to choose.
   for (const name of ['喀什昆仑纺织有限公司', '叶城县核桃油脂有限公司', '昆仑']) {
     ids.push(
       (await company.as(people.wangLei).post('/api/v1/leads', { name, address: '原址', phone: '138' })).data
@@ -29,7 +29,7 @@ beforeEach(async () => {
   await lookup.loadLeads();
 });
 
-it('a name with several companies asks which, and five entries are the most', async () => {
+it('asks which company is meant if several match, and allows at most five entries', async () => {
   await lookup.lookUpName('昆仑');
   await lookup.chooseCandidate(lookup.current().choice!.candidates[1]!);
   await lookup.lookUpName('昆仑');
@@ -43,7 +43,7 @@ it('a name with several companies asks which, and five entries are the most', as
   expect(tickedEntries(entries)).toMatchObject([{ name: '昆仑' }, { name: '核桃' }]);
 });
 
-it('results reach their own leads; entries by name are placed first, and only what carries data is written', async () => {
+it('fills each result into its own lead, and writes only fields that contain data', async () => {
   lookup.select(ids);
   const running = lookup.lookUpLeads();
   lookup.remove(lookup.current().entries.find(({ customerId }) => customerId === ids[1])!);

@@ -15,14 +15,14 @@ import { showAlert } from '@/ui/dialogs';
 
 import { leadName } from '../rules/nameAndStatus';
 
-/** Of entries, ticked or not, and of leads chosen for one lookup. */
+/** Maximum number of entries in the list, and of leads in one lookup. */
 export const MOST_LOOKUPS = 5;
 
 export interface LookupEntry {
   key: string;
-  /** What was asked for. */
+  /** The name that was looked up. */
   name: string;
-  /** Only on entries made from leads. */
+  /** ID of the lead that the entry was made from, if any. */
   customerId?: string;
   loading: boolean;
   checked: boolean;
@@ -35,15 +35,15 @@ type FoundEntry = LookupEntry & { info: CompanyInfo };
 interface LookupState {
   /** Null until they are read. */
   leads: readonly Lead[] | null;
-  /** They could not be read. */
+  /** The leads couldn't be loaded. */
   hasFailed: boolean;
   selected: readonly string[];
   entries: readonly LookupEntry[];
   isBusy: boolean;
   isFilling: boolean;
-  /** The user is asked which of several companies a name meant. */
+  /** Set while the user is asked which of several companies a name means. */
   choice: { entry: LookupEntry; candidates: readonly CompanyInfo[] } | null;
-  /** The user is asked which lead this entry fills. */
+  /** Set while the user is asked which lead to fill with this entry. */
   waiting: FoundEntry | null;
 }
 
@@ -57,14 +57,14 @@ export function leadsNamed(leads: readonly Lead[], search: string): readonly Lea
 
 const remember = (name: string, info: CompanyInfo) => saveSearchRecord(name, info).catch(() => undefined);
 
-/** Tells whether the record had anything to give. */
+/** Copies company data into a lead. Returns false if there is nothing to copy. */
 async function fillLead(leadId: string, info: CompanyInfo): Promise<boolean> {
   const { changes, filled } = leadFillFrom(info);
   if (filled.length > 0) await updateLocalOutcallCustomer(leadId, changes);
   return filled.length > 0;
 }
 
-/** A few companies looked up by name or by their leads, and their facts written into leads. */
+/** Looks up a few companies, by name or for chosen leads, and copies their data into leads. */
 export class CompanySearch extends Watched<LookupState> {
   private made = 0;
 
@@ -103,7 +103,7 @@ export class CompanySearch extends Watched<LookupState> {
 
   readonly closeSheets = (): void => this.change({ choice: null, waiting: null });
 
-  /** `onTaken` hears at once that the name has got its entry. */
+  /** Looks up one company. Calls `onTaken` as soon as the name has an entry in the list. */
   async lookUpName(text: string, onTaken?: () => void): Promise<void> {
     const name = text.trim();
     const { entries } = this.current();
@@ -132,7 +132,7 @@ export class CompanySearch extends Watched<LookupState> {
     if (choice) await this.take(choice.entry, info);
   };
 
-  /** Their entries take the place of all others. */
+  /** Looks up the selected leads. Their entries replace all others. */
   readonly lookUpLeads = async (): Promise<void> => {
     const { leads, selected } = this.current();
     if (selected.length === 0) return showAlert('提示', '请先选择客户');
@@ -158,7 +158,7 @@ export class CompanySearch extends Watched<LookupState> {
     this.change({ isBusy: false });
   };
 
-  /** Entries made by name come first: for each of them the user is asked for its lead. */
+  /** Fills the leads of the ticked entries. First asks for the lead of each entry made by name. */
   readonly fillTicked = async (): Promise<void> => {
     const ticked = tickedEntries(this.current().entries);
     if (ticked.length === 0) return showAlert('提示', '请至少勾选一条查询成功的记录');
@@ -208,7 +208,7 @@ export class CompanySearch extends Watched<LookupState> {
     return remember(name, info);
   }
 
-  /** An entry that was removed meanwhile gets nothing. */
+  /** Updates an entry, unless it has been removed. */
   private update(key: string, changes: Partial<LookupEntry>): void {
     const entries = this.current().entries.map((entry) =>
       entry.key === key ? { ...entry, ...changes } : entry,

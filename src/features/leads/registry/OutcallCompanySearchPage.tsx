@@ -153,7 +153,7 @@ const styles = StyleSheet.create({
   modes: { paddingHorizontal: space.l, paddingTop: space.s },
   grow: { flex: 1 },
   search: { gap: space.s, paddingHorizontal: space.l, paddingTop: space.s },
-  /** Above the keyboard the results give way: the search keeps two rows. */
+  /** When the keyboard opens, the results shrink, and the search keeps two rows. */
   leads: { flex: 1.2, minHeight: 210 },
   cards: { flexGrow: 1, gap: space.m, paddingHorizontal: space.l, paddingVertical: space.m },
 });

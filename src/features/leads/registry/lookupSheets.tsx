@@ -24,20 +24,20 @@ import { leadsNamed } from './CompanySearch';
 type Leads = {
   /** Null until they are read. */
   leads: readonly Lead[] | null;
-  /** Once they could not be read. */
+  /** Set if the leads couldn't be loaded. */
   onRetry?: () => unknown;
 };
 
 type LeadChooserProps = Pick<PickListProps, 'selected' | 'onChange' | 'multi' | 'opens'> &
   Leads & {
     placeholder: string;
-    /** What stands beside the region in a row's second line. */
+    /** The field shown beside the region in a row's second line. */
     detail: 'address' | 'phone';
     /** Between the search field and the rows. */
     children?: ReactNode;
   };
 
-/** All leads, narrowed by their name. */
+/** List of all leads, with a search by name. */
 export function LeadChooser({ leads, onRetry, placeholder, detail, children, ...choice }: LeadChooserProps) {
   const [search, setSearch] = useState('');
   const wanted = useDeferredValue(search);

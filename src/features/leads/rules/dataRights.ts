@@ -2,8 +2,8 @@ import { checkDataioPermission } from '@/core/exchange/dataioPermission';
 import { getAppMode } from '@/core/session/connectionMode';
 
 /**
- * Why this user may not bring leads in or take them out, also as figures; null when it is allowed, as always offline.
- * The reason is the backend's.
+ * Returns the backend's reason why this user may not import or export leads or their statistics. Null if it is
+ * allowed, and always offline.
  */
 export async function leadRefusal(direction: 'import' | 'export'): Promise<string | null> {
   if ((await getAppMode()) !== 'network') return null;

@@ -1,6 +1,6 @@
 import { removeEntries, textEntry } from '@/core/storage/textEntry';
 
-/** A filter that the lead statistics hand to the list, which takes it when it opens. */
+/** A filter that the lead statistics pass to the lead list, which applies it when it opens. */
 export interface HandedLeadFilter {
   entry?: string;
   status?: string;
@@ -21,7 +21,7 @@ const entries = {
 };
 const names = Object.keys(entries) as (keyof typeof entries)[];
 
-/** Replaces what an earlier call has left. */
+/** Stores the filter for the lead list, replacing an earlier one. */
 export async function handLeadFilter(filter: HandedLeadFilter): Promise<void> {
   await removeEntries(...Object.values(entries));
   await pending.write('true');
@@ -31,7 +31,7 @@ export async function handLeadFilter(filter: HandedLeadFilter): Promise<void> {
   }
 }
 
-/** Null when none waits. It is removed before it is answered, so that it never applies twice. */
+/** Returns the stored filter, or null. Removes it first, so that it never applies twice. */
 export async function takeHandedLeadFilter(): Promise<Required<HandedLeadFilter> | null> {
   if ((await pending.readStrict()) !== 'true') return null;
   const [entry = '', status = '', tag = '', region = '', power = '', overdue] = await Promise.all(

@@ -1,6 +1,6 @@
 import type { Lead } from '@/records/base/leadTypes';
 
-/** What a lead is called and where it stands, whichever of its twin fields says so. */
+/** Leads keep their name and entry status in either of two fields. These functions read both. */
 
 type Given = Partial<Lead> | null | undefined;
 
@@ -16,7 +16,7 @@ export const leadEntryStatus = (lead: Given, otherwise = '未入市'): string =>
 export const LEAD_PRICE_MODES = ['固定价', '峰平谷'] as const;
 export type LeadPriceMode = (typeof LEAD_PRICE_MODES)[number];
 
-/** For comparing typed names: blanks, brackets and the case of letters make no difference. */
+/** Normalizes a typed name for comparison: no spaces or parentheses, all lowercase. */
 export const normName = (name: unknown): string =>
   String(name ?? '')
     .replace(/[\s（）()]/g, '')

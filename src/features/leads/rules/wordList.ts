@@ -1,11 +1,11 @@
 import { jsonList } from '@/core/storage/jsonEntry';
 
-/** Trimmed, none empty, none twice. */
+/** Trims the words and removes empty and duplicate ones. */
 const clean = (list: readonly unknown[]): string[] => [
   ...new Set(list.map((word) => String(word || '').trim()).filter(Boolean)),
 ];
 
-/** Words that the user keeps on the phone to choose from; as long as there are none, the defaults. Nothing here fails. */
+/** Creates an editable list of words, stored on the phone. While empty, it has the defaults. Never fails. */
 export function wordList(key: string, defaults: readonly string[]) {
   const entry = jsonList<unknown>(key, { unreadableIsEmpty: true });
   const wordsIn = (stored: readonly unknown[], otherwise = defaults) => {
@@ -22,8 +22,9 @@ export function wordList(key: string, defaults: readonly string[]) {
     },
 
     /**
-     * One change at a time; `work` that answers the very list it was given changes nothing. `shown` is the list on the
-     * screen: when storage cannot be read it stays, and after its last word was deleted the defaults don't come back.
+     * Applies `work` to the stored words, one change at a time, and returns the result. If `work` returns the
+     * same array, nothing is stored. `shown` is the list on the screen: it is returned when storage can't be
+     * read, and while it is empty, the defaults don't reappear.
      */
     async change(work: (words: string[]) => string[], shown = defaults): Promise<string[]> {
       let answer = [...shown];

@@ -14,7 +14,7 @@ type Direction = 'import' | 'export';
 
 interface TransferState {
   busy: Direction | null;
-  /** What the backend has refused this user. */
+  /** What this user has no permission for. */
   denied: Partial<Record<Direction, boolean>>;
 }
 
@@ -27,7 +27,7 @@ function whyNothing(errors: readonly string[]): string {
   return [...errors.slice(0, PROBLEMS_SHOWN), ...more].join('\n');
 }
 
-/** The list's leads into a spreadsheet, and a spreadsheet's into the list. Every outcome is told in a message. */
+/** Exports the list's leads to a spreadsheet, and imports leads from one. Reports the result in a message. */
 export class LeadTransfer extends Watched<TransferState> {
   constructor(private readonly list: LeadList) {
     super({ busy: null, denied: {} });
@@ -51,7 +51,7 @@ export class LeadTransfer extends Watched<TransferState> {
       if (refusal !== null) return showAlert('无法导入', refusal);
       const { customers, errors } = await importCustomersFrontend();
       if (customers.length === 0) return showAlert('导入失败', whyNothing(errors));
-      // An import that fails half way has written some leads: the list shows them.
+      // A failed import may have written some leads, so the list is reloaded in any case.
       const { added, filled, unchanged } = await storeRecords(customers, visibility).finally(
         this.list.loadData,
       );

@@ -15,7 +15,7 @@ export const normalizePriceModeClient = (text: unknown): LeadPriceMode =>
 
 const whole = (kwh: number) => (kwh > 0 ? String(Math.round(kwh)) : '');
 
-/** A lead has its figure in one of the two usage columns, so that an import finds its period again. */
+/** Only one of the two usage columns is filled, which tells the import the period of the usage. */
 const yearlyCell = (lead: Lead) => (lead.usage_period === '年' ? whole(usageNum(lead.usage_raw_kwh)) : '');
 const monthlyCell = (lead: Lead) =>
   lead.usage_period === '年'
@@ -24,7 +24,7 @@ const monthlyCell = (lead: Lead) =>
         usageNum(lead.usage_monthly_kwh) || usageNum(lead.usage_raw_kwh) || usageNum(lead.electricity_usage),
       );
 
-/** Cells that tell more than their field: where it is empty, the first of these that isn't, or what a rule makes. */
+/** Other sources of a cell: fields to try when its own is empty, or a function that replaces it. */
 const FURTHER: Partial<Record<SheetFieldName, readonly string[] | ((lead: Lead) => string)>> = {
   customer_name: ['name'],
   contact_person: ['contact_name'],
@@ -49,7 +49,7 @@ export function exportCell(lead: Lead, { name, kind }: Column): string | number 
   return kind === 'figure' || kind === 'amount' ? amountCell(text) : text;
 }
 
-/** What the import calls the columns that it doesn't call by their heading. */
+/** Import keys of columns that don't use their heading as the key. */
 const KEYS: Partial<Record<SheetFieldName, string>> = {
   usage_monthly_kwh: 'usage_monthly_kwh',
   usage_raw_kwh: 'usage_yearly_kwh',
@@ -63,7 +63,7 @@ const KEY_OF_HEADING = new Map(
   ),
 );
 
-/** A header that the layout does not know is its own key. */
+/** Returns the import key of a header. An unknown header is its own key. */
 export function normalizeHeader(header: string): string {
   const text = header.replace(/\s/g, '');
   return KEY_OF_HEADING.get(text) ?? text;

@@ -27,7 +27,7 @@ function recordOf(row: Record<SheetFieldName, string>, now: string) {
     usage_monthly_kwh: usage?.monthlyKwh ?? null,
     usage_period: usage?.period ?? '',
     price_mode: normalizePriceModeClient(row.price_mode),
-    // An entry status there stands in the wrong column.
+    // An entry status in this column is in the wrong place.
     customer_status: !status || LEAD_ENTRY_STATUSES.includes(status) ? '待跟进' : status,
     market_status: entry,
     entry_status: entry,
@@ -45,7 +45,7 @@ interface LeadImportResult {
   customers: LeadImportRecord[];
   /** In the order of the rows. */
   errors: string[];
-  /** The skipped ones included. */
+  /** Includes skipped rows. */
   totalRows: number;
   detectedHeaders: string[];
 }
@@ -60,13 +60,16 @@ const nothingRead = (...errors: string[]): LeadImportResult => ({
 const filledRows = ({ rows }: Sheet): string[][] =>
   rows.map((row) => row.map(cellDigits)).filter((row) => row.some(Boolean));
 
-/** The template has a sheet of examples beside a blank one: where that is filled in, the examples are no leads. */
+/**
+ * Returns the sheet to import. The template has one with examples and a blank one: if the blank one is filled
+ * in, the examples are ignored.
+ */
 const sheetToRead = (sheets: readonly [Sheet, ...Sheet[]]): Sheet =>
   sheets.find((sheet) => sheet.name === BLANK_SHEET && filledRows(sheet).length > 1) ??
   sheets.find(({ name }) => /客户|名单|数据|模板|sheet1/i.test(name)) ??
   sheets[0];
 
-/** Titles may stand above the header row. */
+/** Number of rows that are searched for the header, since titles may precede it. */
 const HEADER_WITHIN = 10;
 
 function readRows(rows: readonly string[][]): LeadImportResult {
@@ -109,7 +112,7 @@ const FILE_TYPES = [
   '*/*',
 ];
 
-/** Lets the user pick a file and reads it. Only the picker's own failure is thrown: all else is among the errors. */
+/** Lets the user pick a file and reads it. Fails only if the picker does; `errors` has all other problems. */
 export async function importCustomersFrontend(): Promise<LeadImportResult> {
   const [file] = await pickDocuments({ types: FILE_TYPES });
   if (!file) return nothingRead();

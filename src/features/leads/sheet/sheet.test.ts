@@ -26,7 +26,7 @@ async function bringIn(list: LeadList, content: string | Uint8Array, name = 'a.c
 
 const lastShared = () => readBytes(shareSheet.shared.at(-1)!.uri);
 
-it('finds the header under titles, adds what is new and fills only the gaps of the rest', async () => {
+it('finds the header row, adds new leads and fills only empty fields of existing ones', async () => {
   const list = await listWith({ name: 'ABC（甲）', phone: '1', last_note: '我的备注' }, { name: '丙' });
   const file = [
     '线索名单',
@@ -57,7 +57,7 @@ it('finds the header under titles, adds what is new and fills only the gaps of t
   });
 });
 
-it('the template’s examples come in, and their export adds nothing', async () => {
+it("imports the template's examples, and re-importing their export adds nothing", async () => {
   const list = await listWith();
   const transfer = new LeadTransfer(list);
   await transfer.handleTemplate();
@@ -73,7 +73,7 @@ it('the template’s examples come in, and their export adds nothing', async () 
   );
 });
 
-it('a filled blank sheet is read in place of the examples', async () => {
+it("imports the template's blank sheet, once filled in, instead of the examples", async () => {
   const list = await listWith();
   const sheets = [
     { name: '导入模板', rows: [['客户名称'], ['示例-甲']] },
@@ -100,7 +100,7 @@ it.each([
   ['a.csv', '工商全称,电话\n甲,1', /没找到表头行[^]*内容是：工商全称、电话$/],
   ['a.csv', '客户名称\n', /表头下面没有数据行/],
   ['a.csv', `客户名称,电话${'\n,1'.repeat(7)}`, /第 7 行：客户名称为空，已跳过\n…等共 7 条问题$/],
-])('a bad file writes nothing (%#)', async (name, content, message) => {
+])('imports nothing from an invalid file (%#)', async (name, content, message) => {
   const list = await listWith();
   expect(await bringIn(list, content, name)).toMatch(message);
   expect(namesIn(list)).toEqual([]);

@@ -13,7 +13,10 @@ import type { LeadImportRecord } from './reader';
 
 export type Visibility = 'self' | 'group';
 
-/** What an import leaves alone in a lead of the same name. Notes, tags and statuses are the salesperson's own work. */
+/**
+ * Fields that an import doesn't change in a lead with the same name. Notes, tags and statuses are the
+ * salesperson's own work.
+ */
 const LEFT_ALONE: readonly string[] = [
   'customer_name',
   'company_name',
@@ -46,7 +49,10 @@ function newLead({
   return { ...record, id: makeId('outcall', 7), name: record.customer_name };
 }
 
-/** Makes the leads that are new by name and fills the gaps of the others. Fails before any write when those cannot be read. */
+/**
+ * Creates the leads whose names are new, and fills in empty fields of the others. If the existing leads can't
+ * be read, fails before writing anything.
+ */
 export async function storeRecords(records: readonly LeadImportRecord[], visibility: Visibility) {
   const created_by = await resolveOperatorName();
   const existing = new Map<string, Lead>();
@@ -63,7 +69,7 @@ export async function storeRecords(records: readonly LeadImportRecord[], visibil
     const patch = lead ? gapsFilled(lead, record) : {};
     if (!lead) added.push({ ...newLead(record), created_by, visibility });
     else if (Object.keys(patch).length > 0) {
-      // Two rows may name the same lead: what the first one has filled stays.
+      // If two rows name the same lead, the values of the first one take precedence.
       fills.set(lead.id, { ...patch, ...fills.get(lead.id) });
       filled += 1;
     }

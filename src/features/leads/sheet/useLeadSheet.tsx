@@ -15,7 +15,7 @@ const VISIBILITIES = [
   { value: 'group', label: '本小组（默认）' },
 ] as const;
 
-/** The spreadsheet's entries of the toolbar, and what they open over the list. */
+/** Returns the toolbar buttons for import and export, and the dialogs that they open. */
 export function useLeadSheet(list: LeadList) {
   const [transfer] = useState(() => new LeadTransfer(list));
   const { busy, denied } = useWatched(transfer);

@@ -13,7 +13,7 @@ const { primary, green, red, orange, teal, amber, gray, blue } = STATS_COLORS;
 interface FiguresProps {
   /** Null when they are not known. */
   stats: OutcallStats | null;
-  /** A figure was pressed whose leads the list can show. */
+  /** Called when a figure is pressed, with the filter for its leads. */
   onOpen: (filter: HandedLeadFilter) => unknown;
 }
 
@@ -96,14 +96,14 @@ export function Figures({ stats, onOpen }: FiguresProps) {
 interface BarsProps {
   title: string;
   rows: readonly StatsDim[];
-  /** Without rows the section says so, and is not left out. */
+  /** Shows the section even without rows, with a note that there are none. */
   staysEmpty?: boolean;
-  /** Its last row may stand for many values, and then opens nothing. */
+  /** The last row may combine many values, and then can't be pressed. */
   hasRest?: boolean;
   onOpen?: (label: string) => unknown;
 }
 
-/** In percent: a bar of nothing still shows its colour. */
+/** Minimum length in percent, so that even a count of 0 shows its colour. */
 const SHORTEST_BAR = 2;
 
 function Bars({ title, rows, staysEmpty, hasRest, onOpen }: BarsProps) {
@@ -173,7 +173,7 @@ function Salespeople({ users }: { users: readonly OutcallStatsUser[] }) {
   );
 }
 
-/** Seven columns fit a narrow phone only as long as they don't grow with the system's type. */
+/** Ignores the system's font size: otherwise the seven columns wouldn't fit on a narrow phone. */
 function Cell({ text, color, strong }: { text: string | number; color?: string; strong?: boolean }) {
   return (
     <Text

@@ -28,7 +28,7 @@ async function sharedSheets() {
   return sheets.map(({ rows }) => rows.map((row) => row.map(({ value }) => value)));
 }
 
-it('shows the run started last, and exports figures under the range they were counted for', async () => {
+it('shows the latest count, and exports figures with the date range they belong to', async () => {
   await signInOnPhone(company, people.wangLei);
   const statistics = new LeadStatistics();
   await statistics.recount();
@@ -50,7 +50,7 @@ it('shows the run started last, and exports figures under the range they were co
   });
 });
 
-it('without the backend counts only the leads that it has told of whole, and exports none', async () => {
+it('counts only a completely cached list while the backend is down, and exports nothing', async () => {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await signInOnPhone(company, people.liNa);
   await addLocalOutcallCustomer({ name: '新线索' });
@@ -75,7 +75,7 @@ it('without the backend counts only the leads that it has told of whole, and exp
   expect([shownAlerts.length, shareSheet.shared]).toEqual([2, []]);
 });
 
-it('who may not export leads exports no figures of them', async () => {
+it('exports no lead figures without the permission to export leads', async () => {
   await signInOnPhone(company, people.liNa);
   const statistics = new LeadStatistics();
   await statistics.recount();
@@ -84,9 +84,9 @@ it('who may not export leads exports no figures of them', async () => {
   expect(shareSheet.shared).toEqual([]);
 });
 
-it('records the rows of a report without leads', async () => {
+it('logs the number of exported rows, even for a report without leads', async () => {
   await setAppMode('offline');
-  // The record then stays on the phone.
+  // Keeps the record of the export on the phone.
   company.faults.refuse('POST');
   const statistics = new LeadStatistics();
   await statistics.recount();
@@ -97,7 +97,7 @@ it('records the rows of a report without leads', async () => {
   );
 });
 
-it('opens a second list, and the one beneath still learns of what is changed there', async () => {
+it('a change made in a list opened from the statistics also reaches the original lead list', async () => {
   await setAppMode('offline');
   await saveLocalOutcallCustomers([
     { id: 'a', name: '甲', customer_status: '有意向' },

@@ -13,18 +13,18 @@ import { type CountedLeads, shareReport } from './report';
 
 export interface RangeChoice {
   rangeKey: RangeKey;
-  /** Day keys; they stay while another range is chosen. */
+  /** Days as YYYY-MM-DD, kept while another range is selected. */
   customStart: string;
   customEnd: string;
 }
 
 interface StatisticsState extends RangeChoice {
   isLoading: boolean;
-  /** Null until something is counted, and when the leads are not known. */
+  /** Null until counted, or if the leads couldn't be loaded. */
   counted: CountedLeads | null;
 }
 
-/** One opening of the lead statistics. */
+/** State of the lead statistics screen. */
 export class LeadStatistics extends Watched<StatisticsState> {
   private readonly runs = newestLoad();
   private run: Promise<void> = Promise.resolve();
@@ -39,7 +39,7 @@ export class LeadStatistics extends Watched<StatisticsState> {
     });
   }
 
-  /** Reads everything anew and counts it. Never fails; only the run started last is shown. */
+  /** Reloads and counts everything. Never fails; only the latest run is shown. */
   recount(changes: Partial<RangeChoice> = {}): Promise<void> {
     return (this.run = this.count(changes));
   }
@@ -69,7 +69,7 @@ export class LeadStatistics extends Watched<StatisticsState> {
     this.runs.stop();
   }
 
-  /** The range is not handed over: the list shows every lead of that kind. */
+  /** Opens the lead list with a filter, which doesn't include the date range. */
   async drillDown(filter: HandedLeadFilter, openList: () => void): Promise<void> {
     try {
       await handLeadFilter(filter);
@@ -79,7 +79,7 @@ export class LeadStatistics extends Watched<StatisticsState> {
     }
   }
 
-  /** Right after the opening it waits for the first figures. */
+  /** Exports the statistics. If the first count is still running, waits for it. */
   async handleExport(): Promise<void> {
     if (!this.current().counted) await this.run;
     const { counted } = this.current();

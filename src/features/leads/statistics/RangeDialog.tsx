@@ -9,7 +9,7 @@ type End = 'customStart' | 'customEnd';
 
 interface RangeDialogProps {
   days: Record<End, string>;
-  /** A day counts as soon as it is picked: "取消" does not take it back. */
+  /** Called as soon as a day is picked; "取消" doesn't undo it. */
   onChange: (changes: Partial<RangeChoice>) => void;
   onClose: () => void;
 }

@@ -36,11 +36,11 @@ export const STATS_COLORS = {
 const { primary, green, red, orange, purple, teal, amber, gray, blue } = STATS_COLORS;
 
 export const UNFILLED = '未填写';
-/** The row that sums up all after the largest. */
+/** Label of the row that combines all but the largest values. */
 export const REST = '其它';
 const TOP_ROWS = 8;
 
-/** Is asked in the order in which the labels were first met. */
+/** Returns the colour of a label. `index` is its place in order of first appearance. */
 type ColorRule = (label: string, index: number) => string;
 
 const byLabel =
@@ -72,7 +72,7 @@ export const percentOf = (count: number, total: number): number =>
 
 const sum = (counts: readonly number[]) => counts.reduce((total, count) => total + count, 0);
 
-/** The largest first; of equal ones the presets, which are there also at 0, then in the order of the counts. */
+/** Converts counts to rows, largest first. `presets` are included even if 0, and first among equals. */
 export function toDims(
   counts: ReadonlyMap<string, number>,
   colorOf: ColorRule,
@@ -108,7 +108,7 @@ export function priceBucket(lead: Lead): string {
   return PRICE_BUCKETS.find(({ below }) => price < below)?.label ?? '0.50 及以上';
 }
 
-/** Here the text counts before the figure, unlike in the list's filter. */
+/** Prefers the usage text to the number, unlike the list's filter. */
 function usageBucket({ electricity_usage, usage_monthly_kwh }: Lead): string {
   const monthly = Number(usage_monthly_kwh) > 0 ? usage_monthly_kwh : '';
   return normalizeElectricityUsage(trimmedText(electricity_usage) || monthly) || UNFILLED;
@@ -116,7 +116,7 @@ function usageBucket({ electricity_usage, usage_monthly_kwh }: Lead): string {
 
 export const customerStatusOf = (lead: Lead): string => leadCustomerStatus(lead, lead.status ?? '');
 
-/** How these leads divide. One without a tag, a region or a station does not weigh in those. */
+/** Returns the distributions of the leads. Leads without a tag, region or station aren't counted there. */
 export function dimensionsOf(leads: readonly Lead[]): Record<Dimension, StatsDim[]> {
   function count(labelsOf: (lead: Lead) => string | string[]): Map<string, number> {
     const counts = new Map<string, number>();

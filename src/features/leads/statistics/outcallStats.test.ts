@@ -28,7 +28,7 @@ it.each<[RangeKey, string, string]>([
   expect(resolveStatsRange(key, '2020-01-01', '2020-01-02')).toEqual({ start, end });
 });
 
-it('divides the leads, the largest row first and the presets also at 0', () => {
+it('groups leads by category, largest first, including empty default categories', () => {
   const figures = stats([
     {
       entry_status: '已入市',
@@ -47,7 +47,7 @@ it('divides the leads, the largest row first and the presets also at 0', () => {
   expect(shown(figures.stations)).toEqual(['城东所 1 100%']);
 });
 
-it('keeps eight regions, coloured in the order in which they were met, and sums up the rest', () => {
+it('shows the eight largest regions and sums up the rest', () => {
   const { regions } = stats([...'甲987654321', '1'].map((region) => ({ region })));
   expect(regions.map(({ label }) => label).join(' ')).toBe('1 甲 9 8 7 6 5 4 其它');
   expect(regions[0]!.color).toBe(STATS_COLORS.teal);
@@ -59,11 +59,11 @@ it.each([
   ['0.19', '0.20 以下'],
   ['0.30', '0.30-0.40'],
   ['0.5', '0.50 及以上'],
-])('a quote of %s is "%s"', (fixed_price, bucket) => {
+])('a quote of %s belongs to the price range "%s"', (fixed_price, bucket) => {
   expect(priceBucket({ fixed_price } as Lead)).toBe(bucket);
 });
 
-it('counts by the local day, also the follow-ups of older leads, and each of them once', () => {
+it('counts each follow-up once, by local day, including those of older leads', () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 5, 9) });
   const early = '2026-03-04T23:00:00Z';
   const ofOld = { customer_id: 'l1', created_at: early };
@@ -100,7 +100,7 @@ it('counts by the local day, also the follow-ups of older leads, and each of the
   });
 });
 
-it("credits a follow-up to its writer's key or name, else to its lead's salesperson", () => {
+it("credits a follow-up to its author, or else to the lead's salesperson", () => {
   const wang = { owner_user_id: 5, owner_name: '王磊' };
   const { users } = stats(
     [{ created_by: '李娜' }, { ...wang, entry_status: '已入市' }, { ...wang, status: '有意向' }, wang, {}],
@@ -120,7 +120,7 @@ it("credits a follow-up to its writer's key or name, else to its lead's salesper
   ]);
 });
 
-it("in the network edition tells of nobody's follow-ups but the user's, whose new leads are among the others", () => {
+it('in the network edition counts follow-ups only for the user, and new leads as theirs', () => {
   const me = { ...NOBODY, isNetwork: true, id: '139', name: '王磊' };
   const leads = [
     { id: 'new', created_by: '王磊' },

@@ -19,7 +19,7 @@ export interface OutcallStatsUser {
   total: number;
   marketed: number;
   interested: number;
-  /** Follow-ups in the range; null where this phone does not know them. */
+  /** Follow-ups in the range; null for colleagues, whose follow-ups aren't on this phone. */
   phone: number | null;
   onsite: number | null;
   followups: number | null;
@@ -30,16 +30,16 @@ export interface OutcallStatsUser {
 export interface OutcallStats extends Record<Dimension, StatsDim[]> {
   /** Leads made in the range. */
   total: number;
-  /** In the range, whenever their leads were made; what is due does not depend on it. */
+  /** Follow-ups in the range, whenever the lead was created. `dueToday` and `overdue` ignore the range. */
   followups: Record<'total' | 'phone' | 'wechat' | 'onsite' | 'failed' | 'dueToday' | 'overdue', number>;
   users: OutcallStatsUser[];
-  /** False in the network edition: there they are those made on this phone. */
+  /** False in the network edition, where only this phone's follow-ups are counted. */
   hasAllFollowups: boolean;
 }
 
 type Followups = Pick<VisibleFollowups, 'rows' | 'cached'>;
 
-/** One follow-up, as far as it is counted. */
+/** The data of a follow-up that the statistics need. */
 interface Contact {
   channel: string;
   isUnreached: boolean;
@@ -50,7 +50,7 @@ interface Contact {
 const salespersonOf = (lead: Lead) =>
   firstText(lead, 'owner_user_id', 'owner_name', 'created_by') || 'unassigned';
 
-/** The follow-ups of known leads within the range. One that is a row and in the cache too counts once, as the row. */
+/** Returns the follow-ups of known leads in the range. If one is in both sources, only the row counts. */
 function contactsOf(
   leads: readonly Lead[],
   { rows, cached }: Followups,
@@ -83,7 +83,7 @@ const countOf = <Item>(items: readonly Item[], counts: (item: Item) => boolean) 
 const through = (contacts: readonly Contact[], wanted: string) =>
   countOf(contacts, ({ channel }) => channel === wanted);
 
-/** The leads of the network edition's user under one name and id, also those that wait to be made. */
+/** Gives all leads of the signed-in user the same owner, including those that wait for upload. */
 function withMe(leads: readonly Lead[], { id, name }: Viewer): readonly Lead[] {
   const isMine = (lead: Lead) => isUnsent(lead) || [id, name].includes(salespersonOf(lead));
   return leads.map((lead) => (isMine(lead) ? { ...lead, owner_user_id: id, owner_name: name } : lead));
@@ -94,7 +94,7 @@ function usersOf(leads: readonly Lead[], contacts: readonly Contact[], me: Viewe
   const contactsBy = grouped(contacts, ({ by }) => by);
   const users = [...leadsOf].map(([key, own]) => {
     const name = firstText(own[0]!, 'owner_name', 'created_by', 'owner_user_id') || '未分配';
-    // Leads of the backend name their owner by id, follow-ups their writer by name.
+    // The backend's leads name their owner by ID, but follow-ups name their author by name.
     const underName = leadsOf.has(name) ? undefined : contactsBy.get(name);
     const made = (contactsBy.get(key) ?? []).concat(underName ?? []);
     const marketed = countOf(own, (lead) => leadEntryStatus(lead) === '已入市');

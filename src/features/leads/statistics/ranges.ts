@@ -15,7 +15,7 @@ export const RANGE_LABELS = {
 
 export type RangeKey = keyof typeof RANGE_LABELS;
 
-/** Day keys, both included. With either empty there are no bounds. */
+/** First and last day as YYYY-MM-DD, both included. If either is empty, the range is unlimited. */
 export interface StatsRange {
   start: string;
   end: string;
@@ -32,8 +32,8 @@ export const rangeLabel = (key: RangeKey, customStart: string, customEnd: string
   key === 'custom' && customStart && customEnd ? `${customStart} ~ ${customEnd}` : RANGE_LABELS[key];
 
 /**
- * The test of a time, by its day on this phone whatever zone it was stored in. Moments are compared: making the day key
- * of every follow-up takes too long.
+ * Returns a test for whether a time is in the range, by local day. It compares timestamps, since formatting the
+ * day of every follow-up takes too long.
  */
 export function inRange({ start, end }: StatsRange): (time: unknown) => boolean {
   if (!start || !end) return () => true;

@@ -11,9 +11,9 @@ import type { OutcallStats } from './outcallStats';
 
 export interface CountedLeads {
   stats: OutcallStats;
-  /** Of the range that they were counted for: another may be chosen by now. */
+  /** Name of the range that was counted; another may be selected by now. */
   label: string;
-  /** False without an answer: then they are the leads that the backend has answered before. */
+  /** False if the backend hasn't answered: cached leads were counted then. */
   isWhole: boolean;
 }
 
@@ -64,7 +64,7 @@ const salespeopleRows = ({ users }: OutcallStats): WrittenValue[][] => [
   ]),
 ];
 
-/** Hands the figures to the share sheet as a workbook. Never fails: it tells the user. */
+/** Opens the share sheet with the statistics as a spreadsheet. Never fails: errors are shown to the user. */
 export async function shareReport(counted: CountedLeads): Promise<void> {
   try {
     const name = `${TITLE}_${todayKey().replaceAll('-', '')}.xlsx`;

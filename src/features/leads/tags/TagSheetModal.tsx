@@ -26,7 +26,7 @@ import { getTagColor, parseTags } from './tagText';
 interface TagSheetModalProps {
   customer: Lead;
   library: readonly string[];
-  /** Changes of the library are stored at once, whether the sheet is saved or not. */
+  /** Library changes are stored immediately, even if the dialog is then cancelled. */
   onLibraryChange: (library: string[]) => void;
   onSave: (tags: string[]) => void;
   onClose: () => void;
@@ -34,11 +34,11 @@ interface TagSheetModalProps {
 
 const filled = (tag: string) => ({ bg: getTagColor(tag).text, text: colors.onStrong });
 
-/** Chooses a lead's tags, and keeps the library that they are chosen from. */
+/** Dialog for choosing a lead's tags and editing the tag library. */
 export function TagSheetModal({ customer, library, onLibraryChange, onSave, onClose }: TagSheetModalProps) {
   const [shown, setShown] = useState(customer);
   const [chosen, setChosen] = useState(() => [...new Set(parseTags(customer.follow_up_tag))]);
-  // A colleague may have changed them since.
+  // A colleague may have changed the tags while the dialog was open: keep both changes.
   if (customer !== shown) {
     setShown(customer);
     setChosen(parseTags(withChosenTags(customer.follow_up_tag, chosen, shown.follow_up_tag)));
@@ -174,7 +174,7 @@ function EntryRow({ button, onChange, onSubmit, ...field }: EntryRowProps) {
 }
 
 const styles = StyleSheet.create({
-  // Half a row shows that there are more.
+  // Two and a half rows: the cut-off row shows that the area scrolls.
   area: { maxHeight: 2.5 * TOUCH },
   chips: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
   none: { lineHeight: TOUCH },

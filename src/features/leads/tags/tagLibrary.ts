@@ -2,7 +2,7 @@ import { FOLLOW_UP_TAGS } from '@/records/vocabulary/vocabularies';
 
 import { wordList } from '../rules/wordList';
 
-/** The salesperson's own tags to choose from. Each change answers the library; none changes a lead. */
+/** The user's own list of tags to choose from. Each change returns the new list; no lead is changed. */
 const library = wordList('follow_up_tag_lib_v1', FOLLOW_UP_TAGS);
 
 type Shown = readonly string[];

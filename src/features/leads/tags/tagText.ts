@@ -33,6 +33,6 @@ const TAG_PALETTE: readonly ColorPair[] = [
 
 const NO_TAG = pair('#f3f4f6', '#6b7280');
 
-/** The same on every device. */
+/** Returns a tag's colours, which are the same on every device. */
 export const getTagColor = (tag: string | null | undefined): ColorPair =>
   (tag && (lookUp(TAG_COLORS, tag) ?? TAG_PALETTE[textHash(tag) % TAG_PALETTE.length])) || NO_TAG;

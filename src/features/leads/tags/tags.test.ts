@@ -14,30 +14,30 @@ it.each([
   [' 甲,乙 ', ['甲,乙']],
   ['[甲', ['[甲']],
   [123, ['123']],
-])('the tag text %j holds %j', (text, tags) => expect(parseTags(text)).toEqual(tags));
+])('reads the tag text %j as %j', (text, tags) => expect(parseTags(text)).toEqual(tags));
 
-it('a free tag has the colour of its hash', () => {
+it('a custom tag gets its colour from its text', () => {
   expect(['abc', '高价客户'].map((tag) => getTagColor(tag).text)).toEqual(['#c2410c', '#be185d']);
 });
 
-it.each(['[]', '{}', 'x', '[" "]'])('a library stored as %s is the defaults', async (text) => {
+it.each(['[]', '{}', 'x', '[" "]'])('uses the default tags if the library is stored as %s', async (text) => {
   storedEntries.set(KEY, text);
   expect(await getFollowUpTagLib()).toEqual(defaultFollowUpTags());
 });
 
-it('changes of the library that overlap are all kept', async () => {
+it('keeps all simultaneous changes to the tag library', async () => {
   await Promise.all([addFollowUpTag(' 甲 '), addFollowUpTag('乙'), renameFollowUpTag('已报价', '高价客户')]);
   expect(await getFollowUpTagLib()).toEqual(['高价客户', '重点跟进', '已拒绝', '甲', '乙']);
 });
 
-it('a library that cannot be read is not overwritten', async () => {
+it("doesn't overwrite a tag library that can't be read", async () => {
   storedEntries.set(KEY, '["甲"]');
   keyValueFaults.fail = (operation) => operation === 'get';
   expect(await addFollowUpTag('乙', ['甲'])).toEqual(['甲']);
   expect(storedEntries.get(KEY)).toBe('["甲"]');
 });
 
-it('emptied note templates come back at the next opening, not under the user’s hands', async () => {
+it('restores the default note templates on reopening after all were deleted', async () => {
   let shown = await readNoteTemplates();
   for (const note of DEFAULT_QUICK_NOTES) shown = await changeNoteTemplate(shown, note, null);
   expect([shown, await readNoteTemplates()]).toEqual([[], DEFAULT_QUICK_NOTES]);

@@ -28,10 +28,10 @@ import { ResultSheet } from './ResultSheet';
 
 const ROW_HEIGHT = 52;
 const rowLayout = (_: unknown, index: number) => ({ length: ROW_HEIGHT, offset: ROW_HEIGHT * index, index });
-/** Rows keep their views when the filter puts other leads in their places. */
+/** Reuses the views of rows when the filter shows other leads. */
 const placeOf = (_: unknown, index: number) => String(index);
 
-/** Looks a few leads up in the registry and fills what is found into them. */
+/** Looks up several leads in the registry and fills in what was found. */
 export function BatchCompanySearchScreen() {
   const back = useNetBack('/');
   const [batch] = useState(() => new BatchSearch());
@@ -77,7 +77,7 @@ export function BatchCompanySearchScreen() {
           </Text>
         </View>
       </View>
-      {/* In a view of its own the list is not drawn anew for each letter and each step of progress. */}
+      {/* Inside its own view, so that the list isn't rendered again for each letter and each step of progress. */}
       <View style={styles.list}>
         <KeyboardAwareList
           initialNumToRender={14}

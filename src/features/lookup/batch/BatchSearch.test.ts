@@ -23,7 +23,7 @@ beforeEach(async () => {
   await batch.load();
 });
 
-it('selects at most five, cached copies first', () => {
+it('lists cached leads first and selects at most five', () => {
   expect(batch.current().shown.slice(0, 2)).toMatchObject([{ label: '古城' }, { label: '昆仑纺织' }]);
   batch.toggleAll();
   batch.toggle(batch.current().shown[6]!.value);
@@ -35,7 +35,7 @@ it('selects at most five, cached copies first', () => {
   expect(batch.current().selected).toEqual(['2']);
 });
 
-it('looks up hidden leads too, and fills only leads that the store has', async () => {
+it('looks up selected leads that the filter hides, and fills in only stored ones', async () => {
   for (const id of ['1', '0', 'copy']) batch.toggle(id);
   batch.setFilter('核桃');
   const nothingUsable = replying(
@@ -56,7 +56,7 @@ it('looks up hidden leads too, and fills only leads that the store has', async (
   ]);
 });
 
-it('goes on behind a closed sheet, which stays closed', async () => {
+it('continues after its results are closed, without reopening them', async () => {
   batch.toggle('0');
   const release = outside.faults.hold(CHAT);
   const running = batch.run();

@@ -27,13 +27,13 @@ export interface Progress {
 }
 
 interface BatchState {
-  /** Null until they were read. */
+  /** Null until loaded. */
   leads: LeadChoice[] | null;
-  /** False while the backend has not answered: then they are those that the phone knows. */
+  /** False when the backend hasn't answered: the list then contains the leads known to the phone. */
   isWhole: boolean;
   isLoading: boolean;
   filter: string;
-  /** The leads that the filter lets through. */
+  /** The leads that match the filter. */
   shown: LeadChoice[];
   selected: string[];
   /** Null while the result sheet is closed. */
@@ -42,7 +42,7 @@ interface BatchState {
   progress: Progress | null;
 }
 
-/** A few chosen leads, looked up together. */
+/** Looks up several selected leads at once. */
 export class BatchSearch extends Watched<BatchState> {
   private readonly loads = newestLoad();
 
@@ -69,14 +69,14 @@ export class BatchSearch extends Watched<BatchState> {
     if (!isNewest()) return;
     const { leads: before, filter, selected } = this.current();
     const { isWhole } = found;
-    // What was shown is more than nothing.
+    // When nothing could be loaded, the previous list remains.
     const leads = !isWhole && found.choices.length === 0 ? (before ?? []) : found.choices;
     this.change({
       leads,
       isWhole,
       isLoading: false,
       shown: choicesNamed(leads, filter),
-      // A lead that is gone could not be unticked any more.
+      // The user couldn't unselect a lead that is no longer in the list.
       selected: selected.filter((id) => leads.some(({ value }) => value === id)),
     });
   };
@@ -96,7 +96,7 @@ export class BatchSearch extends Watched<BatchState> {
     this.change({ selected: selected.length === first.length ? [] : first });
   };
 
-  /** Closing the sheet does not stop the lookups: what they find still enters the history. */
+  /** Closing the sheet doesn't stop the lookups. Their results are still added to the history. */
   readonly closeResults = (): void => this.change({ rows: null });
 
   readonly run = async (): Promise<void> => {
@@ -123,7 +123,7 @@ export class BatchSearch extends Watched<BatchState> {
     const fill = leadFillFrom(info);
     if (fill.filled.length === 0) return showNothingToFill();
     try {
-      // Offline the store changes nothing, and says nothing, for a lead that is only a cached copy.
+      // Offline, updating a lead that is only a cached copy would do nothing without an error.
       if ((await getAppMode()) === 'offline' && !(await getLocalOutcallCustomer(leadId)))
         throw new Error(`no lead ${leadId}`);
       await updateLocalOutcallCustomer(leadId, fill.changes);
@@ -135,7 +135,7 @@ export class BatchSearch extends Watched<BatchState> {
   };
 }
 
-/** A record counts as found when it has something for the lead. */
+/** A record only counts as found when it contains something for the lead. */
 async function outcomeFor(name: string): Promise<Pick<BatchResultRow, 'info' | 'error'>> {
   const { info, error } = await tryLookup(name);
   if (!info) return { error };

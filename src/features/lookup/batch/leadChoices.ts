@@ -1,19 +1,19 @@
 import type { Lead } from '@/records/base/leadTypes';
 import { getCachedCustomers, readLeadList } from '@/records/leads';
 
-/** A lead as it is offered for a lookup. */
+/** A lead in the list of the batch lookup. */
 export interface LeadChoice {
-  /** Its id. */
+  /** The lead's id. */
   value: string;
-  /** Its name. */
+  /** The lead's name. */
   label: string;
   detail?: string;
   tag?: string;
 }
 
 /**
- * The cached copies first, each under its lead where there is one, then the other leads. `isWhole` is false while the
- * backend has not answered.
+ * Returns the cached copies of leads, with the lead's own values where it exists, followed by the other leads.
+ * `isWhole` is false when the backend hasn't answered.
  */
 export async function loadLeadChoices(): Promise<{ choices: LeadChoice[]; isWhole: boolean }> {
   const [{ leads, isWhole }, copies] = await Promise.all([
@@ -37,7 +37,7 @@ export async function loadLeadChoices(): Promise<{ choices: LeadChoice[]; isWhol
   return { choices: [...merged.values()], isWhole };
 }
 
-/** Those with a name that contains the text, in any letter case. */
+/** Returns the leads whose name contains the text, ignoring case. */
 export function choicesNamed(choices: readonly LeadChoice[], text: string): LeadChoice[] {
   const wanted = text.toLowerCase();
   return choices.filter(({ label }) => label && label.toLowerCase().includes(wanted));

@@ -11,10 +11,10 @@ import { DetailSheet } from './DetailSheet';
 import { History } from './History';
 import { RecordCard } from './RecordCard';
 
-/** More than a screen shows. */
+/** More than fit on a screen. */
 const FIRST_CARDS = 4;
 
-/** The companies that were found on this phone, newest first. */
+/** Lists the companies looked up on this phone, newest first. */
 export function CompanySearchRecordsScreen() {
   const back = useNetBack('/');
   const [history] = useState(() => new History());

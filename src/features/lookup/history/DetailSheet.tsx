@@ -18,7 +18,7 @@ const ROWS: CompanyRow[] = [
   ['所属行业', 'industry'],
 ];
 
-/** All facts of a record in the history. */
+/** Shows all facts of a record in the history. */
 export function DetailSheet({ info, onClose }: { info: CompanyInfo; onClose: () => void }) {
   return (
     <BottomSheet title="企业工商信息" onClose={onClose}>

@@ -8,7 +8,10 @@ import {
   type SearchRecord,
 } from './searchRecords';
 
-/** The history as its screen shows it. Records leave the list only when they have left the store. */
+/**
+ * The search history for its screen. Records are only removed from the list after they were deleted from the
+ * store.
+ */
 export class History extends Watched<{ records: SearchRecord[]; isLoading: boolean }> {
   constructor() {
     super({ records: [], isLoading: true });

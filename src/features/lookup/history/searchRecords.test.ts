@@ -10,7 +10,7 @@ const KEY = 'company_search_records';
 const save = (name: string, contactPhone = '') => saveSearchRecord(name, companyFrom({ contactPhone }));
 const names = async () => (await getSearchRecords()).map(({ companyName }) => companyName);
 
-it('keeps the newest fifty of saves made at once, each with its own id', async () => {
+it('keeps the newest fifty searches when many are saved at once, each with its own id', async () => {
   await Promise.all(Array.from({ length: 51 }, (_, index) => save(`公司${index}`)));
   const records = await getSearchRecords();
   expect(new Set(records.map(({ id }) => id)).size).toBe(50);
@@ -18,7 +18,7 @@ it('keeps the newest fifty of saves made at once, each with its own id', async (
   expect(await names()).toEqual(Array.from({ length: 49 }, (_, index) => `公司${49 - index}`));
 });
 
-it('renews the record of a known name under its id', async () => {
+it('updates the record of a known company under the same id', async () => {
   await save('甲');
   const [first] = await getSearchRecords();
   await save('甲 ');
@@ -30,7 +30,7 @@ it('renews the record of a known name under its id', async () => {
   ]);
 });
 
-it('leaves the history alone when it cannot be read', async () => {
+it("changes nothing when the history can't be read", async () => {
   await save('甲');
   keyValueFaults.fail = (operation) => operation === 'get';
   await expect(save('乙')).rejects.toThrow();
@@ -39,7 +39,7 @@ it('leaves the history alone when it cannot be read', async () => {
   expect(await names()).toEqual(['甲']);
 });
 
-it('begins anew after text that is no list, and reads damaged records', async () => {
+it('replaces an invalid history, and reads damaged records', async () => {
   storedEntries.set(KEY, '{"cut');
   await save('甲');
   expect(await names()).toEqual(['甲']);

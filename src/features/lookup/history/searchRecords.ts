@@ -3,13 +3,16 @@ import { jsonList } from '@/core/storage/jsonEntry';
 import { companyFrom, type CompanyInfo } from '../companyInfo';
 import { itemsOf, textOf } from '../sources/answers';
 
-/** A company that was found, kept so that it can be seen again without a lookup. One for each searched name. */
+/**
+ * A company that was found, stored to be viewed again without another lookup. There is one record for each
+ * searched name.
+ */
 export interface SearchRecord {
-  /** The time of its first save, in milliseconds. */
+  /** Time of the first save, in milliseconds. */
   id: string;
-  /** What was searched, which need not be the registered name. */
+  /** The searched text, which may differ from the registered name. */
   companyName: string;
-  /** Of the latest save. */
+  /** Time of the latest save. */
   searchTime: number;
   result: CompanyInfo;
 }
@@ -28,7 +31,7 @@ const newestFirst = (stored: unknown[]): SearchRecord[] =>
     }))
     .sort((a, b) => b.searchTime - a.searchTime);
 
-/** Strictly: a failed read is an error. */
+/** Throws when the history can't be read. */
 export const readSearchRecords = async (): Promise<SearchRecord[]> => newestFirst(await entry.readStrict());
 
 /** Offered to screens; none calls it. */
@@ -47,7 +50,7 @@ async function noting(failureNote: string, work: Promise<unknown>): Promise<void
   }
 }
 
-/** Several records may be saved within one millisecond. */
+/** Several records may be saved within the same millisecond. */
 const newId = (records: SearchRecord[], now: number): string =>
   String(Math.max(now, ...records.map(({ id }) => (Number(id) || 0) + 1)));
 

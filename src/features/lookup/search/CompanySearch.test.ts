@@ -18,7 +18,7 @@ beforeEach(() => void (shownAlerts.length = 0));
 const titles = () => shownAlerts.map(({ title }) => title);
 const about = (word: string) => (request: { body: unknown }) => JSON.stringify(request.body).includes(word);
 
-it('asks for suggestions once the typing pauses, and not for the name that was searched', async () => {
+it('requests suggestions once typing pauses, and none for the name just searched', async () => {
   await offlineWithModel();
   const lookup = new CompanySearch();
   for (const text of ['喀', '喀什', '喀什昆', '喀什昆仑']) lookup.type(text);
@@ -32,7 +32,7 @@ it('asks for suggestions once the typing pauses, and not for the name that was s
   });
 });
 
-it('shows only the search started last, and none after clearing', async () => {
+it('shows only the latest search, and no result after clearing', async () => {
   await offlineWithModel();
   const lookup = new CompanySearch();
   const release = outside.faults.hold((request) => !about('古城')(request));
@@ -50,7 +50,7 @@ it('shows only the search started last, and none after clearing', async () => {
   await eventually(async () => expect(await getSearchRecords()).toHaveLength(3));
 });
 
-it('writes only values that carry data, and names only those', async () => {
+it('fills a lead only with real data, and lists only the filled fields', async () => {
   await offlineWithModel();
   await addLocalOutcallCustomer({ name: ' 甲公司 ', phone: '13800138000', address: '旧址' });
   const facts = { contactPhone: '未找到', registeredAddress: ' - ', legalRepresentative: '张三' };
@@ -68,7 +68,7 @@ it('writes only values that carry data, and names only those', async () => {
   expect(titles()).toEqual(['填写成功', '无可填信息', '已新建线索客户']);
 });
 
-it('leaves a lead its number when the registry hides digits of the one it shows', async () => {
+it("keeps a lead's phone number when the registry's number has hidden digits", async () => {
   await offlineWithModel();
   await addLocalOutcallCustomer({ name: '甲公司', phone: '13800138000' });
   const phoneAfter = async (contactPhone: string) => {
@@ -81,7 +81,7 @@ it('leaves a lead its number when the registry hides digits of the one it shows'
   expect(await phoneAfter(asShown)).toBe(asShown);
 });
 
-it('makes no lead from a list it could not read, nor two from a second tap', async () => {
+it("creates no lead when the leads can't be read, and only one on a double tap", async () => {
   await signInOnPhone(company, '13900000005');
   const lookup = new CompanySearch();
   await lookup.search('核桃');
@@ -96,7 +96,7 @@ it('makes no lead from a list it could not read, nor two from a second tap', asy
   expect(titles()).toEqual(['填写失败', '已新建线索客户']);
 });
 
-it('makes one lead when the screen is opened again while its fill still runs', async () => {
+it('creates only one lead when the screen is reopened during the fill', async () => {
   await offlineWithModel();
   const screens = [new CompanySearch(), new CompanySearch()];
   for (const screen of screens) await screen.search('核桃');
@@ -104,7 +104,7 @@ it('makes one lead when the screen is opened again while its fill still runs', a
   expect(titles()).toEqual(['已新建线索客户', '填写成功']);
 });
 
-it('falls back to the second map', async () => {
+it("opens the second map service when the first one can't be opened", async () => {
   linkTakers.takes = (link) => link.includes('/geocoder');
   await showOnMap('A&B #1');
   expect(openedLinks).toEqual([expect.stringContaining('?address=A%26B%20%231&output=html')]);

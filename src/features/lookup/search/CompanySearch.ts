@@ -11,7 +11,7 @@ import { fillIntoLeads } from './resultActions';
 
 interface SearchState {
   text: string;
-  /** What was searched last; empty before any search and after clearing. */
+  /** The text searched last; empty at first and after clearing. */
   searched: string;
   isSearching: boolean;
   result: CompanyInfo | null;
@@ -23,10 +23,10 @@ interface SearchState {
 const UNTOUCHED = { text: '', searched: '', isSearching: false, result: null };
 const NO_SUGGESTIONS = { suggestions: [], isSuggesting: false };
 
-/** Suggestions wait until the typing pauses. */
+/** Suggestions are requested after a pause in typing. */
 const PAUSE_MS = 350;
 
-/** The search of one company, with names suggested while it is typed. */
+/** Searches for a company, and suggests names while the user types. */
 export class CompanySearch extends Watched<SearchState> {
   private readonly searches = newestLoad();
   private cancelSuggestions = () => {};
@@ -47,7 +47,7 @@ export class CompanySearch extends Watched<SearchState> {
     this.cancelSuggestions();
   };
 
-  /** Only the search started last shows its end; what an earlier one finds still enters the history. */
+  /** Only the latest search updates the screen. Results of earlier ones are still added to the history. */
   readonly search = async (text = this.current().text): Promise<void> => {
     const name = text.trim();
     if (!name) return showAlert('提示', '请输入企业名称');
@@ -63,12 +63,12 @@ export class CompanySearch extends Watched<SearchState> {
     if (isNewest()) this.changeAndSuggest({ isSearching: false, result });
   };
 
-  /** One at a time: two fills at once would both find no lead, and both make one. */
+  /** Only one at a time: two at once would both find no lead, and each create one. */
   readonly fill = async (): Promise<void> => {
     const { result, isFilling } = this.current();
     if (!result || isFilling) return;
     this.change({ isFilling: true });
-    // A fill goes on after its screen was left, so the next screen's waits for it.
+    // Filling continues when the user leaves the screen, so a new screen must wait for it.
     await inTurn('company fill', () => fillIntoLeads(result));
     this.change({ isFilling: false });
   };

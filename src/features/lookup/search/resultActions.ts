@@ -13,7 +13,7 @@ import { showAlert } from '@/ui/dialogs';
 import { type CompanyInfo, KEY_FACTS, type LabelledFields } from '../companyInfo';
 import { type LeadFill, leadFillFrom, showFilled, showFillFailed, showNothingToFill } from '../leadFill';
 
-/** What can be done with a company that was found. */
+/** Actions for a company that was found. */
 
 const ALL_FACTS: LabelledFields = [
   ...KEY_FACTS,
@@ -50,12 +50,15 @@ export async function showOnMap(address: string): Promise<void> {
   if (!isOpen) showAlert('提示', '无法打开地图，请手动搜索地址');
 }
 
-/** Writes the facts into the lead of the company's name, or makes that lead. Never fails: it says how it ended. */
+/**
+ * Writes the facts to the lead with the company's name, or creates one. Never fails; shows the result to the
+ * user.
+ */
 export async function fillIntoLeads(info: CompanyInfo): Promise<void> {
   const name = info.companyName.trim();
   const fill = leadFillFrom(info);
   try {
-    // Strictly: a list that could not be read must not pass for one without this lead.
+    // Must throw when the list can't be read, or an existing lead would be created again.
     const leads = await readLocalOutcallCustomers();
     const match = leads.find((lead) => trimmedText(lead.name || lead.customer_name) === name);
     if (!match) {

@@ -7,8 +7,8 @@ import { fieldsOf, itemsOf, textOf } from './answers';
 const keysOf = (field: CompanyField) => [field === 'companyName' ? 'name' : field];
 
 /**
- * The backend's company search, which answers without the usual envelope. A candidate may have no name, and a failure
- * no message.
+ * Searches for companies on the backend, which answers without the usual envelope. Candidates may have no name;
+ * errors may have no message.
  */
 export async function searchOnBackend(query: string): Promise<CompanyCandidates> {
   const answer = await apiFetch('/api/v1/company-search/search', {

@@ -7,7 +7,7 @@ import { askOutside, bearer, JSON_CONTENT, type OutsideAnswer } from './outside'
 
 /** A language model that the phone can ask. */
 export interface LlmSource {
-  /** Names it in the list of attempts. */
+  /** Name in the list of attempts. */
   label: string;
   apiKey: string;
   endpoint: string;
@@ -26,7 +26,7 @@ export const DEFAULT_SOURCE: LlmSource = {
 export const llmProviderOf = (keys: ApiKeys) =>
   lookUp(LLM_PROVIDERS, keys.llmProvider) ?? LLM_PROVIDERS.builtin;
 
-/** Endpoint and model of the settings win whatever the provider. */
+/** Endpoint and model from the settings take precedence over those of the provider. */
 export function userSource(keys: ApiKeys): LlmSource {
   const provider = llmProviderOf(keys);
   return {
@@ -38,7 +38,7 @@ export function userSource(keys: ApiKeys): LlmSource {
   };
 }
 
-/** Those that have a key, in the order in which they are tried; none twice. */
+/** Returns the models that have a key, in the order in which they are tried, without duplicates. */
 export function buildLlmSources(keys: ApiKeys): LlmSource[] {
   const identity = ({ apiKey, endpoint, model }: LlmSource) => [apiKey, endpoint, model].join('|');
   const own = userSource(keys);
@@ -56,10 +56,10 @@ interface Question {
   signal?: AbortSignal;
 }
 
-/** Facts are wanted, not invention. */
+/** Low, because the answers must be facts. */
 export const SOBER = 0.1;
 
-/** One chat completion; `reply` is empty when the answer holds none. */
+/** Requests a chat completion. `reply` is empty when the answer contains none. */
 export async function chat(
   { endpoint, apiKey, model }: LlmSource,
   { system, user, searchesWeb, maxTokens, temperature, ...limits }: Question,

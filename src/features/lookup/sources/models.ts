@@ -6,7 +6,9 @@ import { parseLoosely } from './answers';
 import { chat, type LlmSource, SOBER } from './chat';
 import { type SearchHit, searchWeb } from './webSearch';
 
-/** The two ways in which a language model finds a company. Whether the record is valid is for the caller to judge. */
+/**
+ * The two ways in which a language model finds a company. The caller must check whether the record is valid.
+ */
 
 const LOOKUP_LIMIT_MS = 18_000;
 
@@ -32,7 +34,7 @@ const completed = (info: CompanyInfo, name: string, source: string): CompanyInfo
   dataSource: info.dataSource || source,
 });
 
-/** The model searches the web itself. */
+/** For models that search the web themselves. */
 export async function fetchCompanyInfoDashScope(name: string, source: LlmSource): Promise<CompanyInfo> {
   const { ok, status, excerpt, reply } = await chat(source, {
     system: SEARCH_RULES,
@@ -50,7 +52,7 @@ export async function fetchCompanyInfoDashScope(name: string, source: LlmSource)
   return completed(info, name, `联网搜索（${source.label}）`);
 }
 
-/** A search service finds pages, and the model reads them. */
+/** Finds pages with a search service, from which the model extracts the facts. */
 export const fetchCompanyInfoWithSearchAPI = async (
   name: string,
   keys: ApiKeys,

@@ -4,16 +4,16 @@ import { parseJson } from '@/core/lib/json';
 export interface OutsideAnswer {
   ok: boolean;
   status: number;
-  /** Undefined when it is no JSON. */
+  /** Undefined when it isn't JSON. */
   body: unknown;
-  /** The beginning of the body as it came, for messages. */
+  /** The beginning of the unparsed body, for messages. */
   excerpt: string;
 }
 
 export const NO_ANSWER = '网络请求失败';
 const EXCERPT_LENGTH = 200;
 
-/** One request to a service of others. Its failure names neither our backend nor the address, which may hold a key. */
+/** Sends a request to an external service. Errors don't mention the URL, which may contain a key. */
 export async function askOutside(
   address: string,
   options: Parameters<typeof request>[1] = {},
@@ -39,7 +39,7 @@ export const formText = (values: Values): string =>
     .map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
     .join('&');
 
-/** The address may have a query already. */
+/** Appends query parameters. The address may already have some. */
 export const withQuery = (address: string, values: Values): string =>
   `${address}${address.includes('?') ? '&' : '?'}${formText(values)}`;
 

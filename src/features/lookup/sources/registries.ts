@@ -6,12 +6,12 @@ import { type CompanyCandidates, type CompanyField, companyFrom, type CompanyInf
 import { fieldsOf, itemsOf, textOf } from './answers';
 import { askOutside, bearer, formText, JSON_CONTENT, withQuery } from './outside';
 
-/** No screen sets one up. */
+/** Shown when no service is set up; there is no screen for it. */
 export const NO_OFFLINE_SOURCE = '离线版未配置企业查询服务，请联系管理员';
 
 const pageSize = 10;
 
-/** The candidates of the registry service that is set up on this phone. */
+/** Returns candidates from the registry service that is set up on this phone. */
 export async function fetchCompanyCandidatesOffline(query: string): Promise<CompanyCandidates> {
   const config = await getOfflineSearchConfig();
   if (!config.enabled || config.provider === 'none') {

@@ -12,7 +12,7 @@ export interface SearchHit {
 interface Search {
   text: string;
   count: number;
-  /** Bing is always asked for Chinese pages, SerpAPI only with this. */
+  /** Requests Chinese pages from SerpAPI. Bing always returns these. */
   inChinese?: boolean;
 }
 
@@ -22,7 +22,7 @@ const hit = (name: unknown, url: unknown, snippet: unknown): SearchHit => ({
   snippet: textOf(snippet),
 });
 
-/** One web search. The endpoint of the settings wins whatever the provider. */
+/** Searches the web. The endpoint from the settings takes precedence over that of the provider. */
 export async function searchWeb(
   provider: SearchProvider,
   { searchApiKey: key = '', searchApiEndpoint }: ApiKeys,

@@ -27,12 +27,12 @@ import {
 interface Drive {
   /** In the order of the route. */
   entries: readonly TempRouteEntry[];
-  /** Whether they have been read: else there may be any. */
+  /** Whether the entries have been loaded; if not, the list may not really be empty. */
   isListed: boolean;
   segments: readonly RouteSegment[];
   /** Who sees the list. */
   scope: string;
-  /** Null until the backend has told it; the empty text when it has none. */
+  /** Null until loaded; empty if the backend has no key. */
   webKey: string | null;
   securityCode: string;
   isLoading: boolean;
@@ -50,7 +50,7 @@ const TABLE_TYPES = [XLSX_TYPE, 'application/vnd.ms-excel', '*/*'];
 
 type Answer<Data> = { data: Partial<Data>; failure?: undefined } | { data?: undefined; failure: string };
 
-/** Where the backend is to do something, it asks the map platform first. */
+/** Sends a request. Changes get more time, since the backend may have to ask the map platform first. */
 async function ask<Data>(path: string, method = 'GET', body?: unknown): Promise<Answer<Data>> {
   try {
     const request = method === 'GET' ? undefined : sentPatiently(method, body);
@@ -61,14 +61,14 @@ async function ask<Data>(path: string, method = 'GET', body?: unknown): Promise<
   }
 }
 
-/** What distances were measured for. */
+/** Identifies the stops and their order. Measured distances are valid only while this stays the same. */
 const wayOf = (entries: readonly TempRouteEntry[]) =>
   entries
     .filter(isLocated)
     .map(({ id, latitude, longitude }) => [id, latitude, longitude])
     .join('|');
 
-/** A drive through companies that need not be customers. The backend keeps the list and finds the places. */
+/** State of a route to companies that needn't be customers. The backend stores and geocodes the list. */
 export class AdHocRoute extends Watched<Drive> {
   private readonly loads = newestLoad();
 
@@ -118,7 +118,7 @@ export class AdHocRoute extends Watched<Drive> {
   private show(rows: TempRouteEntry[] | undefined, scope: string): void {
     const before = this.current();
     const entries = routeOrder(Array.isArray(rows) ? rows : []);
-    // The distances were measured between the stops in their old order.
+    // Measured distances are valid only for the same stops in the same order.
     this.change({
       entries,
       isListed: true,
@@ -132,7 +132,7 @@ export class AdHocRoute extends Watched<Drive> {
     await work().finally(() => this.change({ isBusy: false }));
   }
 
-  /** The user is told when there are none. */
+  /** Loads the entries if necessary, and tells the user if there are none. */
   private async hasEntries(): Promise<boolean> {
     if (!this.current().isListed) await this.load();
     const { isListed, entries } = this.current();
@@ -140,7 +140,7 @@ export class AdHocRoute extends Watched<Drive> {
     return entries.length > 0;
   }
 
-  /** `isQuiet`: says nothing unless something was not found. */
+  /** Finds the positions of the remaining entries. With `isQuiet`, only failures are reported. */
   async resolve(isQuiet = false): Promise<void> {
     if (!isQuiet && !(await this.hasEntries())) return;
     const ids = this.current().entries.flatMap((entry) => (isResolved(entry) ? [] : [entry.id]));

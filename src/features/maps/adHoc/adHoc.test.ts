@@ -9,7 +9,7 @@ import { entriesInTable, entriesInText, routeOrder } from './entries';
 
 const company = await companyForTests();
 
-it('drives from the first located entry to the nearest, and lists the others last', () => {
+it('drives to the nearest entry next, and lists those without a position last', () => {
   const entries = Object.entries({ A: 39, B: null, C: 41, D: 40 }).map(([id, latitude]) => ({
     id,
     companyName: id,
@@ -19,7 +19,7 @@ it('drives from the first located entry to the nearest, and lists the others las
   expect(routeOrder(entries).map(({ id }) => id)).toEqual(['A', 'D', 'C', 'B']);
 });
 
-it('reads typed lines and tables', () => {
+it('reads entries from typed lines and from tables', () => {
   expect(entriesInText('甲公司|喀什市某路|1号\r\n\n，没有名字\n 乙 ')).toEqual([
     { companyName: '甲公司', address: '喀什市某路 1号' },
     { companyName: '乙', address: '' },
@@ -30,7 +30,7 @@ it('reads typed lines and tables', () => {
   expect(entriesInTable([['单位'], ['乙', '其他']])).toEqual([{ companyName: '乙', address: '' }]);
 });
 
-it('keeps what was typed when it cannot be saved, and the distances while the way is the same', async () => {
+it('keeps typed entries when saving fails, and measured distances while the route is unchanged', async () => {
   const dialogs: string[] = [];
   registerDialogListener(({ title, message }) => void dialogs.push(`${title} ${message}`));
   await signInOnPhone(company, people.wangLei);
@@ -47,7 +47,7 @@ it('keeps what was typed when it cannot be saved, and the distances while the wa
   expect(route.current()).toMatchObject({ text: '', entries: { length: 5 }, segments: { length: 2 } });
 });
 
-it('knows no list before it has read one, and reads it when it is needed', async () => {
+it("doesn't claim an empty list before it is read, and reads it when needed", async () => {
   const dialogs: string[] = [];
   registerDialogListener(({ message }) => void dialogs.push(String(message)));
   await signInOnPhone(company, people.wangLei);

@@ -3,7 +3,7 @@ import { numberOrNull } from '@/records/base/fields';
 
 import { nearestFirst } from '../nearestFirst';
 
-/** A company to be driven to, as the backend keeps it. */
+/** A company on the route, as stored on the backend. */
 export interface TempRouteEntry {
   id: string;
   companyName: string;
@@ -19,7 +19,7 @@ type LocatedEntry = TempRouteEntry & Coordinates;
 
 /** One leg of the drive. */
 export interface RouteSegment {
-  /** The place of its first point in the route order, from 0. */
+  /** Index of the entry where the leg starts, in route order. */
   from: number;
   /** Metres. */
   distance: number;
@@ -40,18 +40,21 @@ export const isLocated = (entry: TempRouteEntry): entry is LocatedEntry =>
 export const isResolved = ({ geocodeStatus }: TempRouteEntry): boolean =>
   geocodeStatus === 'ok' || geocodeStatus === 'manual';
 
-/** As if degrees were a flat grid: it only has to tell which is nearer. */
+/** Treats degrees as a flat grid, which is exact enough to find the nearest entry. */
 const nearness = (from: Coordinates, to: Coordinates) =>
   (to.latitude - from.latitude) ** 2 + (to.longitude - from.longitude) ** 2;
 
-/** From the first located entry always to the nearest; then those without a position. */
+/**
+ * Sorts the entries so that the nearest one is always next, starting with the first one that has a position.
+ * Those without a position come last.
+ */
 export function routeOrder(entries: readonly TempRouteEntry[]): TempRouteEntry[] {
   const located = entries.filter(isLocated);
   const way = located[0] ? nearestFirst<Coordinates, LocatedEntry>(located, located[0], nearness) : [];
   return [...way.map(({ item }) => item), ...entries.filter((entry) => !isLocated(entry))];
 }
 
-/** Why an entry is not on the map; the empty text when it is. */
+/** Returns why an entry isn't on the map; empty if it is. */
 export function problemOf({ geocodeStatus, geocodeError, latitude }: TempRouteEntry): string {
   const isMissing = geocodeStatus === 'failed' || (latitude == null && geocodeStatus !== 'manual');
   return isMissing ? `未定位：${geocodeError || '地图未找到位置，可补地址后重新解析'}` : '';
@@ -60,7 +63,7 @@ export function problemOf({ geocodeStatus, geocodeError, latitude }: TempRouteEn
 export const segmentText = ({ distance, duration }: RouteSegment): string =>
   `→ 下一段：${(distance / 1000).toFixed(1)} 公里 / 约 ${Math.ceil(duration / 60)} 分钟（高德驾车）`;
 
-/** One a line: the name, and after a tab, a comma or a bar the address. */
+/** Reads one entry per line: the name, then the address after a tab, a comma or a vertical bar. */
 export const entriesInText = (text: string): NewEntry[] =>
   text
     .split(/\r?\n/)
@@ -70,7 +73,7 @@ export const entriesInText = (text: string): NewEntry[] =>
     })
     .filter(({ companyName }) => companyName !== '');
 
-/** Under a row of titles. Examples and repeated titles are left out. */
+/** Reads entries from a table with a header row. Examples and repeated headers are left out. */
 export function entriesInTable([titles = [], ...rows]: readonly (readonly string[])[]): NewEntry[] {
   const isAddress = (title: string) => title.includes('地址');
   const named = titles.findIndex((title) => /公司|名称|客户/.test(title) && !isAddress(title));

@@ -11,7 +11,7 @@ const STYLE = `
 .name { max-width: 120px; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; }
 .bubble { max-width: 220px; padding-right: ${space.m}px; overflow-wrap: anywhere; font-size: 13px; }`;
 
-/** The entries, in the order of the route, under the key and the security code of the backend. */
+/** Returns the map page for the entries. The key and the security code are those of the backend. */
 export function routePage(entries: readonly TempRouteEntry[], webKey: string, securityCode: string): string {
   return mapPage({
     title: '客户路线图',

@@ -78,7 +78,7 @@ export function ListSheet({ route }: { route: AdHocRoute }) {
   );
 }
 
-/** In place of what would show the list. */
+/** Shown instead of the list or the map if the entries couldn't be loaded. */
 export const NotLoaded = ({ route }: { route: AdHocRoute }) => (
   <EmptyState
     icon="triangle-exclamation"

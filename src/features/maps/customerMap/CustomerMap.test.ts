@@ -64,7 +64,7 @@ it.each([
   [{ expiry: 'expired' }, '0 1'],
   [{ expiry: '7' }, '0'],
   [{ renewal: '90' }, '2'],
-])('the conditions %o keep %s', async (conditions, kept) => {
+])('the filters %o keep customers %s', async (conditions, kept) => {
   const map = await openOffline(
     { contract_expiry_date: todayKeyPlus(0), renewal_date: '明年' },
     { contract_expiry_date: todayKeyPlus(-1), status: '跟进中', latitude: 39.49 },
@@ -80,7 +80,7 @@ it.each([
   ).toBe(kept);
 });
 
-it('sends the page only what changes, and shows on return what was written meanwhile', async () => {
+it('sends the page only what changed, and shows edits made on another screen', async () => {
   const map = await openOffline({}, {});
   const sent: PageMessage[] = [];
   map.page.send = (message) => sent.push(message);
@@ -102,25 +102,28 @@ it.each([
   [people.wangLei, 'all', 'all', 'all mygroup group team', 4],
   [people.kashgarOwner, 'team', 'team', 'mygroup group team', 2],
   [people.wangLei, 'own_group', 'group', 'mygroup group', 1],
-] as const)('%s under the cap %s opens on %s', async (phone, cap, scope, offered, groupCount) => {
-  company.setSetting('map_customer', cap);
-  const map = await open(phone);
-  expect(map.rows.current().selection.scope).toBe(scope);
-  expect(offeredScopes(map.rows.current()).join(' ')).toBe(offered);
-  expect(
-    new Set(
-      map
-        .current()
-        .markers.map(({ groupId }) => groupId)
-        .filter(Boolean),
-    ).size,
-  ).toBe(groupCount);
-  expect(await keyValue.get('customer_map_filter')).toEqual(
-    cap === 'all' ? null : expect.stringContaining(scope),
-  );
-});
+] as const)(
+  'user %s with the maximum scope %s starts with the scope %s',
+  async (phone, cap, scope, offered, groupCount) => {
+    company.setSetting('map_customer', cap);
+    const map = await open(phone);
+    expect(map.rows.current().selection.scope).toBe(scope);
+    expect(offeredScopes(map.rows.current()).join(' ')).toBe(offered);
+    expect(
+      new Set(
+        map
+          .current()
+          .markers.map(({ groupId }) => groupId)
+          .filter(Boolean),
+      ).size,
+    ).toBe(groupCount);
+    expect(await keyValue.get('customer_map_filter')).toEqual(
+      cap === 'all' ? null : expect.stringContaining(scope),
+    );
+  },
+);
 
-it('keeps to the cap also where the settings come late', async () => {
+it('applies the maximum scope even when the settings arrive late', async () => {
   company.setSetting('map_customer', 'team');
   company.faults.delay('GET /settings', SCREEN_WAITS_MS + 300);
   const map = await open(people.admin);
@@ -131,7 +134,7 @@ it('keeps to the cap also where the settings come late', async () => {
 it.each([
   ['is not reached', () => company.faults.refuse('GET /api/v1/customers')],
   ['fails', () => company.faults.answer('GET /api/v1/customers', 500)],
-])('keeps its rows and says so when the backend %s', async (_, breakDown) => {
+])('keeps its customers and marks them as incomplete when the backend %s', async (_, breakDown) => {
   const map = await open(people.wangLei);
   const { markers } = map.current();
   breakDown();
@@ -142,13 +145,13 @@ it.each([
   expect(map.rows.current().isWhole).toBe(false);
 });
 
-it('knows that nothing could be read yet', async () => {
+it('reports incomplete data when no customers could be read yet', async () => {
   company.faults.refuse('GET /api/v1/customers');
   const map = await open(people.wangLei);
   expect(map.rows.current()).toMatchObject({ isWhole: false, mapCustomers: [] });
 });
 
-it('tells of follow-ups that came after the first second', async () => {
+it('shows follow-ups that arrive after the first second', async () => {
   const release = company.faults.hold('POST /api/v1/customer-timeline');
   const map = await open(people.wangLei);
   onTestFinished(onReplayed(map.renew));
@@ -157,7 +160,7 @@ it('tells of follow-ups that came after the first second', async () => {
   await eventually(() => expect(map.current().snapshot).not.toEqual({}));
 });
 
-it('has the backend find a missing position, and then shows the customer', async () => {
+it('shows a customer without a position once the backend has located it', async () => {
   await company.as(people.wangLei).post('/api/v1/customers', { shopSignName: '新店', address: '喀什市某路' });
   vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
   const map = await open(people.wangLei);
@@ -169,7 +172,7 @@ it('has the backend find a missing position, and then shows the customer', async
   });
 });
 
-it('shows no offline customer to whoever signs in, but what is their own, while the backend is down', async () => {
+it("while the backend is down, shows only the user's own drafts and pending customers", async () => {
   const place = { address: '人民路', latitude: 39.47, longitude: 75.99 };
   await openOffline({}, { status: '暂存' }, { address: '' });
   await setAppMode('network');
@@ -187,7 +190,7 @@ it('shows no offline customer to whoever signs in, but what is their own, while 
   ]);
 });
 
-it('measures nothing from the point that stands in for a missing position', async () => {
+it("filters by distance only once the user's position is known", async () => {
   installNativeLocation(false);
   const toasts: unknown[] = [];
   registerToastListener(({ title }) => toasts.push(title));
@@ -201,7 +204,7 @@ it('measures nothing from the point that stands in for a missing position', asyn
   expect(map.current()).toMatchObject({ location: { lat: expect.any(Number) }, plotted: { length: 1 } });
 });
 
-it('shows the user where the button has found them, however long that took', async () => {
+it("shows the user's position even when locating takes long", async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
   installNativeLocation(false);
   const map = await openOffline({});

@@ -23,24 +23,24 @@ import { byDistance, type Conditions, filterRows, FIRST_CONDITIONS } from './fil
 import { type CustomerMapFilter, MapRows } from './rows/MapRows';
 import { idOf, type MapCustomer } from './rows/pickers';
 
-/** What the user and the phone have said. */
+/** The user's position and choices. */
 interface Choices {
   location: MapPosition | null;
-  /** The first try to find the user has ended, either way. */
+  /** The first attempt to locate the user has ended, successfully or not. */
   isLocated: boolean;
   conditions: Conditions;
   colorBy: ColorBy;
   selectedIds: readonly string[];
-  /** Whose card is open. */
+  /** ID of the customer whose card is open. */
   cardId: string | null;
   snapshot: LastFollowupSnapshot;
 }
 
-/** What follows from that and from the rows. */
+/** Values derived from `Choices` and from the rows. */
 interface Shown {
-  /** Of all rows, for the search. */
+  /** Markers of all rows, for the search. */
   markers: readonly MapMarker[];
-  /** Of those that pass the conditions. */
+  /** Markers of the rows that match the conditions. */
   plotted: readonly MapMarker[];
   legend: MapLegendProps;
   card: MapCustomer | undefined;
@@ -48,15 +48,21 @@ interface Shown {
 
 const LOCATE_MS = 8_000;
 const NEARBY_M = 5_000;
-/** The user has walked over from the car, or is found more exactly: the map stays where they have moved it. */
+/**
+ * If the user's position changes by less than this, the map isn't moved: the user has walked a little, or was
+ * located more precisely.
+ */
 const AROUND_M = 1_000;
-/** The view follows the first customers that are found; later ones don't move the map under the user's hand. */
+/**
+ * How many customers the view adapts to while positions are still being found. Later ones don't move the map
+ * while the user looks at it.
+ */
 const FOLLOWED = 20;
 
 const markersOf = (rows: readonly MapCustomer[], members: MemberGroups) =>
   new Map(rows.map((row) => [row, transformCustomerForMap(row, members)]));
 
-/** A selected customer stays on the map whatever the conditions say. */
+/** Adds the selected customers, who stay on the map even if they don't match the conditions. */
 function withSelected(
   plotted: readonly MapMarker[],
   all: readonly MapMarker[],
@@ -67,13 +73,13 @@ function withSelected(
   return hidden.size === 0 ? plotted : [...plotted, ...all.filter(({ id }) => hidden.has(id))];
 }
 
-/** One opening of the customer map: what it shows of the loaded rows, and what the user does with it. */
+/** State of the customer map: filters the loaded rows and handles what the user does. */
 export class CustomerMap extends Watched<Choices & Shown> {
   readonly rows = new MapRows();
   readonly page = new PageLink();
   private readonly snapshots = newestLoad();
   private isSnapshotDue = false;
-  /** The user has asked for one place: the view stays there until they ask for other customers. */
+  /** The user has asked for a place: the view stays there until the user changes the filters. */
   private isViewHeld = false;
 
   private readonly derive = {
@@ -122,7 +128,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     const colours = derive.colours(mapCustomers, groups, groupNames, memberGroupRef);
     const card = cardId === null ? undefined : this.rowWithId(cardId);
     const legend = derive.legend(colorBy, colours, plotted);
-    // A card whose customer has left the map does not open again when it returns.
+    // If the customer disappears from the map, the card closes, and doesn't reopen when the customer is back.
     this.change({ ...changes, markers, plotted, legend, card, cardId: card ? cardId : null });
     const theme = derive.theme(colorBy, colours, memberGroupRef);
     const drawing = { markers: derive.drawn(plotted, markers, selectedIds), selectedIds, location, theme };
@@ -138,7 +144,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     await Promise.all([this.rows.loadMapContext(), this.locateFirst()]);
   }
 
-  /** A fix that comes after the time is up still moves the user. */
+  /** Waits for the user's position only for a while, but still uses one that arrives later. */
   private async locateFirst(): Promise<void> {
     await withTimeout(getUserLocation(false, this.hearLocation), LOCATE_MS, 'no fix').catch(() => null);
     this.update({ isLocated: true });
@@ -163,13 +169,13 @@ export class CustomerMap extends Watched<Choices & Shown> {
     void this.loadSnapshotWhenDue();
   }
 
-  /** What is shown may be old. */
+  /** Reloads the rows and the latest follow-ups. */
   readonly renew = (): Promise<void> => {
     this.isSnapshotDue = true;
     return this.rows.renew();
   };
 
-  /** After the rows: it reads every visit, and the tags are not to wait for that. */
+  /** Runs after the rows are loaded: it reads every visit, and the markers shouldn't wait for that. */
   private async loadSnapshotWhenDue(): Promise<void> {
     if (!this.isSnapshotDue || this.rows.current().isLoading) return;
     this.isSnapshotDue = false;
@@ -205,7 +211,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     this.page.send(position ? { type: 'centerOnCoords', ...position, zoom: 15 } : { type: 'centerOnUser' });
   }
 
-  /** Among all rows, whatever the conditions. */
+  /** Searches all rows, even those that don't match the conditions. */
   handleFindNearby(): void {
     const { location } = this.current();
     if (!location) return showAlert('提示', '无法获取您的位置');
@@ -221,7 +227,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     this.update({ selectedIds: [] });
   }
 
-  /** A result of the search. */
+  /** Shows a search result on the map and opens its card. */
   pick({ id, lat, lng }: MapMarker): void {
     this.isViewHeld = true;
     this.update({ selectedIds: [id] });
@@ -230,7 +236,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     this.page.send({ type: 'centerOnMarker', customerId: id });
   }
 
-  /** Ends when a newer status has been written. */
+  /** Resolves when a newer status has been written, if there is one. */
   async openCard(cardId: string): Promise<void> {
     if (!this.rowWithId(cardId)) return;
     this.update({ cardId });

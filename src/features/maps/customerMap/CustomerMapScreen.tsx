@@ -51,7 +51,7 @@ export function CustomerMapScreen() {
   const scopeText = scopePillText(data);
   const hasNone = data.mapCustomers.length + data.noAddrRows.length === 0;
   const isUnknown = hasNone && (data.isLoading || !data.isWhole);
-  // Of customers that were only listed before, the places may not be known.
+  // Customers cached from a list, and not from the map, may have no positions.
   const isCounted = data.isWhole || plotted.length > 0;
 
   return (
@@ -155,7 +155,7 @@ const styles = StyleSheet.create({
     alignItems: 'flex-end',
     gap: space.s,
   },
-  // Clear of the page's scale and of its own buttons.
+  // Leaves room for the scale and the buttons of the page.
   bottom: {
     position: 'absolute',
     bottom: space.xxl,

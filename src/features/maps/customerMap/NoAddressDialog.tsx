@@ -13,7 +13,7 @@ interface NoAddressDialogProps {
 const detailsOf = ({ phone, region, source }: NoAddrRow) =>
   [phone, region && `地区：${region}`, `来源：${source}`].filter(Boolean).join(' · ');
 
-/** The customers that lack a detailed address, each a tap from being completed. */
+/** Lists the customers without a detailed address. A tap opens one to add it. */
 export function NoAddressDialog({ rows, onOpen, onClose }: NoAddressDialogProps) {
   const open = (row: NoAddrRow) => {
     onClose();

@@ -10,21 +10,21 @@ interface MapSearchBarProps<Item> {
   items: readonly Item[];
   onPick: (item: Item) => void;
   onBack: () => void;
-  /** Whether the results show. */
+  /** Called when the results are shown or hidden. */
   onOpenChange?: (isOpen: boolean) => void;
-  /** The results go when the box is left, unless they were asked for with the key or the button. */
+  /** Hides the results when the field loses focus, unless the user has pressed the search key or button. */
   closesOnLeave?: boolean;
 }
 
-/** From the upper edge of the map to where other things may float. */
+/** Distance from the top of the map to the space below the search bar. */
 export const BELOW_SEARCH_BAR = space.s + TOUCH + space.s;
 
-/** A tap on a result takes the focus first, and must still land. */
+/** Delays hiding the results: a tap on one of them first takes the focus from the field. */
 const LEAVE_MS = 250;
-/** As many as are in sight: a key stroke draws no more. */
+/** As many rows as are visible, so that a keystroke draws no more. */
 const FIRST_ROWS = 6;
 
-/** The way back and the search, floating at the top of a map. It keeps what is typed to itself. */
+/** Back button and search field, floating at the top of a map. The typed text stays in its own state. */
 export function MapSearchBar<Item extends Searchable>({
   items,
   onPick,

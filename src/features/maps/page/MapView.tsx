@@ -17,37 +17,37 @@ import {
 interface MapFailureTexts {
   title: string;
   hint: string;
-  /** Another way out, beside "重试". */
+  /** Additional button beside "重试". */
   action?: ButtonProps;
 }
 
 interface MapViewProps {
-  /** Made with `mapPage`; null while it cannot be made yet. */
+  /** Created with `mapPage`; null until that is possible. */
   html: string | null;
-  /** Read out. */
+  /** Read out by screen readers. */
   title: string;
-  /** Each time a page has set its map up, also after "重试": it knows nothing of what was sent before. */
+  /** Called whenever a page has set up its map, also after "重试". It has none of the earlier messages. */
   onReady?: (send: SendToPage) => void;
   onMessage?: (message: PageMessage) => void;
   failure?: MapFailureTexts;
-  /** In place of the failure view, when the system has ended the page. */
+  /** Called instead of showing the error when the system has ended the page's process. */
   onProcessGone?: () => void;
   takesFocus?: boolean;
-  /** Lies on the map, and never on the failure view. */
+  /** Shown over the map, but never over an error. */
   over?: ReactNode;
 }
 
 const FAILURE: MapFailureTexts = { title: '地图加载失败', hint: '请检查网络连接后重试' };
-/** After that the failure shows. The page goes on loading behind it, and takes its place when it comes. */
+/** After this time, an error is shown. The page still loads behind it, and replaces it when ready. */
 const PATIENCE_MS = 20_000;
 const INTERCEPTED = [ACTION_ADDRESS, PICK_ADDRESS];
 
-/** A page from a secure address may not load the library from one that isn't. */
+/** An https page can't load the map library over http. */
 const PAGE_ADDRESS = `${AMAP.libraryAddress.startsWith('http:') ? 'http' : 'https'}://localhost/`;
 
 const isOfMapPlatform = (address: string) => address.startsWith(new URL(AMAP.libraryAddress).origin);
 
-/** A map page that fills its parent, or why there is none. */
+/** Shows a map page that fills its parent, or an error if it doesn't load. */
 export function MapView({
   html,
   title,
@@ -77,7 +77,7 @@ export function MapView({
   };
   const arrive = () => {
     setLoaded(html);
-    // A page that has failed is loaded, too.
+    // This is also called for a page that has failed, whose error must stay.
     setTrouble((present) => (present === 'late' ? null : present));
   };
   const retry = () => {

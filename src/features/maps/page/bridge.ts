@@ -1,14 +1,14 @@
-/** Screens and their map pages talk in JSON texts of objects with a `type`. */
+/** A message between a screen and its map page, sent as JSON. */
 export interface PageMessage {
   type: string;
   /** A page may have sent anything. */
   [field: string]: unknown;
 }
 
-/** Goes nowhere once the page is gone. */
+/** Sends a message to the page; does nothing once the page is gone. */
 export type SendToPage = (message: PageMessage) => void;
 
-/** A page without any channel to the app goes to one of these, followed by its percent-encoded message. */
+/** Without a message channel, a page navigates to one of these, followed by its percent-encoded message. */
 export const ACTION_ADDRESS = 'app://action?';
 export const PICK_ADDRESS = 'maploc://pick?data=';
 
@@ -17,7 +17,7 @@ function parse(text: string): PageMessage | null {
   return typeof message?.type === 'string' ? (message as PageMessage) : null;
 }
 
-/** Null for what is no message. */
+/** Returns null if the text isn't a message. */
 export function postedMessage(text: string): PageMessage | null {
   try {
     return parse(text);
@@ -26,7 +26,7 @@ export function postedMessage(text: string): PageMessage | null {
   }
 }
 
-/** Of what follows such an address; null for what is no message. */
+/** Reads the message after such an address; null if there is none. */
 export function addressedMessage(rest: string): PageMessage | null {
   try {
     return parse(decodeURIComponent(rest));

@@ -7,25 +7,25 @@ import makeStorage from './storage.page';
 import { KIT_STYLE } from './styles';
 
 /**
- * Sets the map up, in the page. It is the default export of a `*.page.ts`. When it has run the page sends `mapReady`;
- * when it throws, or the library is not there, `mapFailed`.
+ * Sets up the map inside the page. This is the default export of a `*.page.ts` file. When it has run, the page
+ * sends `mapReady`; if it throws or the map library is missing, `mapFailed`.
  */
 type PageScript<Initial> = (kit: PageKit, initial: Initial) => void;
 
 interface MapPage<Initial> {
   title: string;
   webKey: string;
-  /** The build's unless given; the empty text sets none. */
+  /** Defaults to that of the build; an empty text means none. */
   securityCode?: string;
-  /** A part of the library that is not named here is not there. */
+  /** Parts of the map library to load. Others aren't available. */
   plugins?: readonly string[];
-  /** Whether the page admits scaling, so that a pinch reaches the map; it does unless given. */
+  /** Whether the page can be scaled, which lets a pinch reach the map. Default: true. */
   isScalable?: boolean;
   style?: string;
-  /** Follows the map's element, whose id is "container". */
+  /** HTML to add after the map's element, whose ID is "container". */
   body?: string;
   script: PageScript<Initial>;
-  /** Any JSON value. Nothing else from outside reaches the script, but for messages. */
+  /** Any JSON value. Apart from messages, the script has no other data from outside. */
   initial: NoInfer<Initial>;
   /** Where messages go when the page has no channel to the app. */
   messageAddress?: string;
@@ -44,14 +44,14 @@ body { overflow: hidden; font-family: sans-serif; color: ${colors.text}; }
 button { border: 0; font: inherit; cursor: pointer; }
 [hidden] { display: none !important; }`;
 
-/** JSON that cannot end the script it stands in. */
+/** Returns JSON that can't end the script element around it. */
 const embedded = (value: unknown): string =>
   JSON.stringify(value).replace(
     /[<>\u2028\u2029]/g,
     (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
   );
 
-/** The text of a page that draws with the map library. */
+/** Returns the HTML of a map page. */
 export function mapPage<Initial>({
   title,
   webKey,

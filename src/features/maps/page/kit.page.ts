@@ -6,11 +6,11 @@ type MaybePlace = { lat?: unknown; lng?: unknown } | null | undefined;
 
 export type PageKit = ReturnType<typeof makeKit>;
 
-/** What the script of every map page can call. */
+/** Returns the functions that the script of every map page can use. */
 export default function makeKit(messageAddress: string, lineColor: string) {
   const inFrame = window.parent !== window;
 
-  /** To the app. */
+  /** Sends a message to the app. */
   function send(message: PageMessage): void {
     const text = JSON.stringify(message);
     if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(text);
@@ -18,11 +18,11 @@ export default function makeKit(messageAddress: string, lineColor: string) {
     else window.location.href = messageAddress + encodeURIComponent(text);
   }
 
-  /** By their type. */
+  /** Registers handlers for messages from the app, by message type. */
   function onAppMessages(handlers: Record<string, (message: never) => void>): void {
     const hear = (event: Event) => {
       const { source, data } = event as MessageEvent<unknown>;
-      // The phone's web view makes the event itself, and names no source.
+      // In the phone's web view, the event has no source.
       if (inFrame ? source !== window.parent : source) return;
       try {
         const message = (typeof data === 'string' ? JSON.parse(data) : data) as PageMessage;
@@ -45,7 +45,7 @@ export default function makeKit(messageAddress: string, lineColor: string) {
 
   const TAG_CHARACTERS = 6;
 
-  /** Content of a marker; its sizes are the page's `nameTagStyle`. */
+  /** Returns the HTML of a marker. Its size is defined by the page's `nameTagStyle`. */
   function nameTag(name: string, color: string, isSelected = false): string {
     const characters = Array.from(String(name || '未命名'));
     const label =
@@ -54,7 +54,7 @@ export default function makeKit(messageAddress: string, lineColor: string) {
     return `<div ${look}>${escapeHtml(label)}</div>`;
   }
 
-  /** Answers what shows the user at a position, or nowhere. */
+  /** Returns a function that shows the user at a position, or removes the dot if there is none. */
   function userDot(map: AMap.Map, size: number, color: string) {
     let dot: AMap.Marker | null = null;
     return (position: MaybePlace) => {
@@ -73,7 +73,7 @@ export default function makeKit(messageAddress: string, lineColor: string) {
 
   const MARKER_CHUNK = 120;
 
-  /** Answers what draws a list, after it has stopped what it was still drawing. */
+  /** Returns a function that draws a list in slices. Each call stops the previous one. */
   function slicedDrawing() {
     let timer: ReturnType<typeof setTimeout>;
     return <Item>(items: readonly Item[], drawOne: (item: Item) => void) => {
@@ -89,7 +89,7 @@ export default function makeKit(messageAddress: string, lineColor: string) {
 
   const ONE_PLACE_ZOOM = 17;
 
-  /** Moves the view so that all places are in it, whether they have been drawn or not. */
+  /** Moves the view to contain all places, even those that aren't drawn yet. */
   function fitView(map: AMap.Map, places: readonly MaybePlace[], padding: number): void {
     const points = places.filter(hasPosition).map(pointOf);
     if (points.length === 0) return;
@@ -101,7 +101,7 @@ export default function makeKit(messageAddress: string, lineColor: string) {
     map.setBounds(bounds, false, [padding, padding, padding, padding]);
   }
 
-  /** A line with arrows. */
+  /** Returns a line with arrows. */
   const routeLine = (places: readonly MapPosition[], strokeWeight: number, lineCap?: 'round') =>
     new AMap.Polyline({
       path: places.map(pointOf),
@@ -115,7 +115,7 @@ export default function makeKit(messageAddress: string, lineColor: string) {
 
   type PageButton = [label: string, title: string, onTap: (button: HTMLButtonElement) => void];
 
-  /** A column at the lower right. */
+  /** Adds a column of buttons at the lower right. */
   function addButtons(buttons: readonly PageButton[]): void {
     const column = document.body.appendChild(document.createElement('div'));
     column.className = 'buttons';

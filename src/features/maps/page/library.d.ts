@@ -1,11 +1,11 @@
-/** What a page's window has beside the platform's typings, as far as the pages use it. */
+/** What the pages use of their window that is missing in the map platform's typings. */
 
 interface Window {
-  /** In the phone's web view alone. */
+  /** Only in the phone's web view. */
   ReactNativeWebView?: { postMessage(text: string): void };
 }
 
-/** Plug-ins: there for the pages whose loader names them. */
+/** Plug-ins, which exist only in pages that name them in `plugins`. */
 declare namespace AMap {
   interface Poi {
     name?: unknown;

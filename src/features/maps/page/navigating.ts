@@ -4,7 +4,7 @@ import { plainText } from '@/records/base/fields';
 import { openAmapNavigation, openAmapSearch } from '../mapLinks';
 import { type PageMessage } from './bridge';
 
-/** A page's "navigate": to its coordinates, else a search for its address. */
+/** Handles a page's "navigate" message: navigates to the coordinates, or else searches for the address. */
 export async function navigateAsAsked({ lat, lng, name, address }: PageMessage): Promise<void> {
   const position = positionOf(lat, lng);
   if (position) await openAmapNavigation({ ...position, name: plainText(name) || '客户' });

@@ -1,6 +1,6 @@
 import { holdsNumber } from '@/records/base/phoneSearch';
 
-/** What a map's search looks at. */
+/** The fields that the search on a map needs. */
 export interface Searchable {
   id: string;
   name: string;
@@ -10,7 +10,7 @@ export interface Searchable {
 
 const MOST_RESULTS = 20;
 
-/** The first few with the text in their name, telephone number or address, whatever its case. */
+/** Returns the first items that contain the text in their name, phone number or address, ignoring case. */
 export function searchMap<Item extends Searchable>(items: readonly Item[], typed: string): Item[] {
   const wanted = typed.trim().toLowerCase();
   const found: Item[] = [];

@@ -1,9 +1,6 @@
-/**
- * A page without an origin has no storage, and a library that reads it unguarded never starts: there the page gets one
- * that lasts as long as itself.
- */
+/** Gives a page a temporary storage if it has no origin, and so none of its own. The map library needs one. */
 export default function makeStorage() {
-  /** Like the real one, it holds its entries as properties. */
+  /** Stores its entries as properties, like the real storage. */
   class PageStorage {
     [key: string]: unknown;
     get length() {

@@ -1,11 +1,11 @@
 import { colors, hues, shadow, space, TOUCH } from '@/ui/basics/theme';
 
-/** Drawn over the button's sign, which a system without emoji shows as an empty box. */
+/** Replaces the button's emoji, which some systems show as an empty box. */
 const SATELLITE = encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="-10 -10 44 44" fill="none" stroke="#000" stroke-width="1.7" stroke-linecap="round"><path transform="rotate(45 12 12)" d="M9.5 6h5v10h-5zM0 8h6.5v6H0zM17.5 8H24v6h-6.5zM6.5 11h3m5 0h3M9 19.5q3 2 6 0M7 22q5 3.5 10 0"/></svg>',
 );
 
-/** For what the kit draws. */
+/** Styles for what the kit draws. */
 export const KIT_STYLE = `
 .user { box-sizing: border-box; width: var(--size); height: var(--size); border: 3px solid ${colors.surface};
   border-radius: 50%; background: var(--color); box-shadow: 0 0 8px var(--color); }
@@ -27,13 +27,13 @@ interface NameTagLook {
   fontSize: number;
   fontWeight: number;
   rim: number;
-  /** Of the rim's white, from 0 to 1. */
+  /** Opacity of the white rim, from 0 to 1. */
   rimOpacity: number;
   /** Height of the triangle below. */
   pointer: number;
 }
 
-/** For the `style` of a page with name tags. */
+/** Returns the styles for name tags, for the `style` of a page. */
 export const nameTagStyle = (look: NameTagLook): string => `
 .tag { position: relative; display: flex; align-items: center; justify-content: center; box-sizing: border-box;
   height: ${look.height}px; min-width: ${look.minWidth}px; max-width: ${look.maxWidth}px; padding: 0 ${look.padding}px;

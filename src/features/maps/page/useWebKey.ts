@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { AMAP } from '@/config';
 import { getApiKeys } from '@/features/lookup';
 
-/** The key for map pages: that of the key settings, else the build's. Null until it is read. */
+/** Returns the key for map pages: the one from the settings, or else the build's. Null until loaded. */
 export function useWebKey(): string | null {
   const [key, setKey] = useState<string | null>(null);
   useEffect(() => {

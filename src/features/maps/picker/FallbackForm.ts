@@ -14,7 +14,7 @@ interface Texts {
   result: string;
 }
 
-/** Six places are a hand's breadth. */
+/** Six decimal places are exact to about 10 cm. */
 const textOfDegrees = (degrees: number) => String(Number(degrees.toFixed(6)) || '');
 
 const typedNumber = (text: string) => (text.trim() === '' ? Number.NaN : Number(text));

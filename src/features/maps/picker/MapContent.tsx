@@ -9,7 +9,7 @@ import { pickerPage } from './page';
 import { DEFAULT_START, type PickedLocation, pickIn } from './pickedLocation';
 
 export interface MapContentHandle {
-  /** The last pick; null before the first. */
+  /** Returns the last picked place; null if there is none. */
   getLocation(): PickedLocation | null;
 }
 
@@ -17,11 +17,11 @@ interface MapContentProps {
   ref?: Ref<MapContentHandle>;
   initialLat?: number;
   initialLng?: number;
-  /** With every place that the map settles on. */
+  /** Called for every place at which the map comes to rest. */
   onLocationSelected: (location: PickedLocation) => void;
 }
 
-/** The map in which a place is picked; a form where the web view cannot run. */
+/** Map for picking a place, or a form if the web view can't run. */
 export function MapContent({
   ref,
   initialLat = DEFAULT_START.latitude,

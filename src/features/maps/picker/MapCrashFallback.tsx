@@ -14,7 +14,7 @@ interface MapCrashFallbackProps {
   onReport: (location: PickedLocation) => void;
 }
 
-/** In place of the picker's map. */
+/** Replaces the picker's map if the web view can't run. */
 export function MapCrashFallback({ start, onReport }: MapCrashFallbackProps) {
   const [form] = useState(() => new FallbackForm(start, onReport));
   const { latitude, longitude, search, result } = useWatched(form);

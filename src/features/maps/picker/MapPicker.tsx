@@ -10,14 +10,14 @@ import type { PickedLocation } from './pickedLocation';
 import { PlacePicking } from './PlacePicking';
 
 interface MapPickerProps {
-  /** Without a position the picker opens where the user is. */
+  /** Where the map opens; null for the user's position. */
   start: Coordinates | null;
-  /** Before `onClose`, unless the user has given up. */
+  /** Called before `onClose`, unless the user cancels. */
   onPick: (location: PickedLocation) => void;
   onClose: () => void;
 }
 
-/** Where a customer is, chosen on a map over the whole screen. It is open for as long as it is mounted. */
+/** Full-screen map for choosing a customer's position, open while it is mounted. */
 export function MapPicker({ start, onPick, onClose }: MapPickerProps) {
   const [picking] = useState(() => new PlacePicking());
   const { centre } = useWatched(picking);
@@ -113,7 +113,7 @@ function Place({ label, text }: { label: string; text: string }) {
   );
 }
 
-/** Each part of the panel has the room of its longest form: were it to grow, the map would move under the pin. */
+/** Each part of the panel has a fixed minimum height: if it grew, the map would move under the pin. */
 const TWO_LINES = 44;
 const WITH_BUTTON = TWO_LINES + 40;
 

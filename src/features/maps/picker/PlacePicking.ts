@@ -10,24 +10,24 @@ interface Picking {
   /** Where the map opens; null until that is known. */
   centre: Coordinates | null;
   isLocating: boolean;
-  /** The address of the centre. */
+  /** The address of `centre`, or a message if the user wasn't found. */
   currentText: string;
   selected: PickedLocation | null;
 }
 
-/** A user who has confirmed a place waits no longer for its address. */
+/** How long the user waits for the address after confirming a place. */
 const ADDRESS_MS = 3_000;
 const NO_FIX = '定位失败，默认显示喀什地区，可手动拖动地图选择位置';
 
 const known = (address: string) => (address === UNKNOWN_PLACE ? '' : address);
 
-/** One opening of the map picker. */
+/** State of the map picker. */
 export class PlacePicking extends Watched<Picking> {
   constructor() {
     super({ centre: null, isLocating: true, currentText: '', selected: null });
   }
 
-  /** Without a position the picker opens where the user is. */
+  /** Opens the map at `start`; if that is null, at the user's position. */
   async open(start: Coordinates | null): Promise<void> {
     const { latitude, longitude, isFallback }: UserLocation =
       start ?? (await getPresentLocation().catch(() => ({ ...DEFAULT_START, isFallback: true })));
@@ -41,7 +41,7 @@ export class PlacePicking extends Watched<Picking> {
     this.change({ selected: { ...location, address: cleanAddress(location.address) } });
   }
 
-  /** The place to hand over, with the empty address when none can be had; null when there is no place. */
+  /** Returns the picked place, or null if there is none. Its address is empty if it can't be found. */
   async outcome(lastPick: PickedLocation | null = null): Promise<PickedLocation | null> {
     const { selected, centre } = this.current();
     const place =

@@ -45,7 +45,7 @@ const BODY = `
 </div>
 <div id="loading"><i></i>地图加载中...</div>`;
 
-/** The place that is picked is always the middle of the map. */
+/** Returns the page of the picker. The picked place is always the centre of the map. */
 export const pickerPage = ({ latitude, longitude }: Coordinates, webKey: string): string =>
   mapPage({
     title: '选择位置',

@@ -8,7 +8,7 @@ export interface PickedLocation extends Coordinates {
   address: string;
 }
 
-/** The address of a place that has none. */
+/** Shown for a place without an address. */
 export const UNKNOWN_PLACE = '未知位置';
 
 export const DEFAULT_START: Coordinates = { latitude: 39.4704, longitude: 75.9891 };
@@ -16,11 +16,14 @@ export const DEFAULT_START: Coordinates = { latitude: 39.4704, longitude: 75.989
 export const isOnEarth = (latitude: number, longitude: number): boolean =>
   Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180;
 
-/** The empty text when there is none. */
+/** Returns the address of a position; empty if there is none. */
 export const addressAt = async ({ latitude, longitude }: Coordinates): Promise<string> =>
   cleanAddress(await reverseGeocode(latitude, longitude));
 
-/** What the picker's page reports: a point as soon as the pin rests on it, and again with its address. */
+/**
+ * Reads a place from a message of the picker's page, which reports each place twice: when the pin rests on it,
+ * and again with its address.
+ */
 export function pickIn({ type, latitude, longitude, address = '' }: PageMessage): PickedLocation | null {
   if (type !== 'pinMoved' && type !== 'locationSelected') return null;
   if (typeof latitude !== 'number' || typeof longitude !== 'number' || typeof address !== 'string')

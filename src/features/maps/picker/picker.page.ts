@@ -3,7 +3,7 @@ import type { PageKit } from '../page/kit.page';
 
 interface Initial {
   start: MapPosition;
-  /** The address of a place that has none. */
+  /** Text for a place without an address. */
   unknownPlace: string;
 }
 
@@ -26,7 +26,7 @@ export default function drawPicker(kit: PageKit, { start, unknownPlace }: Initia
     lng: position.getLng(),
   });
 
-  /** Without what stands before the city or county; the four municipalities are their own cities. */
+  /** Removes what precedes the city or county. The four municipalities are cities themselves. */
   function tidy(address: string): string {
     const inProvince = /^(北京|上海|天津|重庆)市/.test(address)
       ? address
@@ -34,14 +34,14 @@ export default function drawPicker(kit: PageKit, { start, unknownPlace }: Initia
     return inProvince.replace(/^.*?(地区|自治州|盟)(?=[\u4e00-\u9fa5])/, '') || address;
   }
 
-  /** The point under the pin. An address that comes for another one is late. */
+  /** The point under the pin. An address that arrives for an earlier point is ignored. */
   let pinned: (MapPosition & { isResult?: boolean }) | null = null;
 
   const report = (type: string, place: MapPosition, address?: string) =>
     send({ type, latitude: place.lat, longitude: place.lng, address });
 
   function updateAddress(place: MapPosition): void {
-    // Centring on a search result is a move too; the result keeps its own address.
+    // Centring the map on a search result also triggers this; the result keeps its own address.
     if (pinned?.isResult && Math.hypot(place.lat - pinned.lat, place.lng - pinned.lng) < SAME_PLACE) return;
     const mine = (pinned = { lat: place.lat, lng: place.lng });
     report('pinMoved', mine);

@@ -9,7 +9,7 @@ import { PlacePicking } from './PlacePicking';
 
 const outside = await outsideForTests();
 
-it('says so when it opens without a fix, and never hands over "未知位置" as an address', async () => {
+it('reports a failed location on opening, and never returns "未知位置" as an address', async () => {
   installNativeLocation(false);
   const picking = new PlacePicking();
   await picking.open(null);
@@ -28,7 +28,7 @@ it('says so when it opens without a fix, and never hands over "未知位置" as 
   expect(await picking.outcome()).toEqual({ latitude: 39.4, longitude: 76.05, address: '' });
 });
 
-it('hands a place over without its address when the line is silent', async () => {
+it('returns a place without its address when the address lookup times out', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const release = outside.faults.hold('GET /v3');
   const place = { latitude: 39.4, longitude: 76.05 };
@@ -40,7 +40,7 @@ it('hands a place over without its address when the line is silent', async () =>
 });
 
 it.each([{ latitude: '39' }, { latitude: 91 }, { address: {} }, { type: 'other' }])(
-  'ignores a report with %o',
+  'ignores a picked location with %o',
   (wrong) =>
     expect(
       pickIn({ type: 'locationSelected', latitude: 39, longitude: 76, address: '某路', ...wrong }),
@@ -52,7 +52,7 @@ it.each([
   ['confirm', { longitude: ' ' }, '请输入有效的经纬度'],
   ['locate', {}, '定位失败，请手动输入坐标'],
   ['search', { search: '月球' }, '未找到该地点'],
-] as const)('the form reports nothing after %s with %o', async (action, texts, result) => {
+] as const)('the fallback form returns no location after %s with %o', async (action, texts, result) => {
   installNativeLocation(false);
   const reported: PickedLocation[] = [];
   const form = new FallbackForm(DEFAULT_START, (location) => reported.push(location));

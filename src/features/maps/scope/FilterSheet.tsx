@@ -4,12 +4,12 @@ import { StyleSheet, View } from 'react-native';
 import { BottomSheet, Button, type ChipOption, colors, space, Text } from '@/ui';
 
 interface FilterSheetProps {
-  /** How many pass. */
+  /** Number of matching customers. */
   count: number;
   /** Missing while there is nothing to reset. */
   onReset?: () => void;
   onClose: () => void;
-  /** In parts of the window's height. */
+  /** Fraction of the window's height. */
   maxHeight?: number;
   children: ReactNode;
 }
@@ -26,7 +26,7 @@ export const dottedChip = <Value extends string>(
   colors: { bg: `${color}20`, text: color },
 });
 
-/** Around the filters of a map. Every choice counts at once: "确认" only closes. */
+/** Bottom sheet for the filters of a map. Every choice applies immediately: "确认" only closes the sheet. */
 export function FilterSheet({ count, onReset, onClose, maxHeight, children }: FilterSheetProps) {
   return (
     <BottomSheet

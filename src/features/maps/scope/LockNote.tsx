@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { colors, Icon, space, Text } from '@/ui';
 
-/** Why a record offers less than others. */
+/** Explains why a record offers fewer actions than others. */
 export function LockNote({ text }: { text: string }) {
   return (
     <View style={styles.note}>

@@ -9,14 +9,14 @@ import { type ScopeSelection, withScope } from './selection';
 
 interface ScopeControlsProps {
   selection: ScopeSelection;
-  /** Those on offer, in the order of their chips. */
+  /** The scopes that can be chosen, in the order of their chips. */
   scopes: readonly MapScopeChoice[];
   groups: readonly PickOption[];
   teams: readonly PickOption[];
   onChange: (selection: ScopeSelection) => void;
-  /** The hint under "全部客户", and what stands in place of a list without entries. */
+  /** The hint for "全部客户", and the texts for empty lists. */
   texts: { all: string; noGroups: string; noTeams: string };
-  /** How groups and teams are ticked. */
+  /** Whether groups and teams are selected in a list or with chips. */
   look: 'rows' | 'chips';
   /** Between the chips and the hint. */
   note?: ReactNode;
@@ -35,7 +35,7 @@ const HINTS: Partial<Record<ScopeSelection['scope'], string>> = {
   team: '选团队查看：在下方勾选一个或多个团队（支持多选）；不勾则不按团队收窄。',
 };
 
-/** "查看范围" in the filter sheet of a map. */
+/** The section "查看范围" in the filter sheet of a map. */
 export function ScopeControls({
   selection,
   scopes,
@@ -80,7 +80,7 @@ export function ScopeControls({
   );
 }
 
-/** One condition of a filter sheet under its title. */
+/** A section of a filter sheet, with its title. */
 export function FilterGroup({ title, children }: { title: string; children: ReactNode }) {
   return (
     <View style={styles.group} role="group" aria-label={title}>

@@ -8,8 +8,8 @@ import {
 import { fetchMemberMaps, type MemberMap } from '@/records/people/memberMaps';
 
 /**
- * Teams, groups and who is in which, as the backend tells a map. The lists fail without an answer in JSON, and are
- * undefined for an answer that is no list.
+ * Reads teams, groups and their members from the backend. The lists fail if the answer isn't JSON, and are
+ * undefined if it isn't a list.
  */
 
 /** Ids of groups by the ids of their members. */
@@ -18,11 +18,11 @@ export type MemberGroups = MemberMap;
 export const loadTeams = async (): Promise<PickOption[] | undefined> =>
   (await askList('/api/v1/teams'))?.map(optionFrom);
 
-/** Those that can be chosen on the customer map ("1") or the lead map. */
+/** Returns the groups that can be chosen on the customer map ("1") or the lead map. */
 export const loadMapGroups = async (map: '1' | 'lead'): Promise<GroupOption[] | undefined> =>
   (await askList(`/api/v1/filter/groups?map=${map}`))?.map(groupFrom);
 
-/** Of all groups, by id. */
+/** Returns the names of all groups by ID. */
 export async function loadGroupNames(): Promise<Record<string, string> | undefined> {
   const groups = (await askList('/api/v1/filter/group-names'))?.map(optionFrom);
   return groups && Object.fromEntries(groups.filter(({ id }) => id).map(({ id, name }) => [id, name]));

@@ -7,7 +7,7 @@ export type MapScopeChoice = 'mygroup' | 'group' | 'team' | 'all';
 /** From narrow to wide. */
 const CHOICES: readonly MapScopeChoice[] = ['mygroup', 'group', 'team', 'all'];
 
-/** With the scopes of users, and those that older versions stored. */
+/** Includes the view scopes of users, and scopes stored by older versions. */
 export const SCOPE_REQUIRED_LEVEL: Readonly<Record<string, number>> = {
   self: 1,
   groupUser: 2,
@@ -19,7 +19,7 @@ export const SCOPE_REQUIRED_LEVEL: Readonly<Record<string, number>> = {
   all: 4,
 };
 
-/** Of the caps that the backend's settings put on a map. */
+/** Levels of the caps that the backend's settings put on a map. */
 export const LEVEL_OF_CAP: Readonly<Record<string, number>> = { own_group: 2, team: 3, all: 4 };
 
 const WIDEST_LEVEL = 4;
@@ -33,7 +33,7 @@ interface ScopedUser {
   viewScope?: string;
 }
 
-/** How far the user sees, whatever the map. */
+/** Returns whose records the user may see in general, whatever the map. */
 export function mapEffectiveScope({ role, viewScope }: ScopedUser): 'self' | 'own_group' | 'team' | 'all' {
   if (isAdministrator(role)) return 'all';
   if (role === 'team_admin') return 'team';
@@ -41,7 +41,10 @@ export function mapEffectiveScope({ role, viewScope }: ScopedUser): 'self' | 'ow
   return viewScope === 'team' || viewScope === 'all' ? viewScope : 'self';
 }
 
-/** From narrow to wide. The cap opens scopes to everybody; who sees farther anyway keeps that. */
+/**
+ * Returns the scopes that the user can choose, from narrow to wide. The cap opens scopes to everyone; users who
+ * may see more keep that.
+ */
 export function allowedMapScopesFor(user: ScopedUser, cap?: string | null): MapScopeChoice[] {
   const level = Math.max(levelOfScope(mapEffectiveScope(user)), levelOfCap(cap));
   return CHOICES.filter((scope) => levelOfScope(scope) <= level);

@@ -12,7 +12,7 @@ it.each([
   [{ role: 'team_admin', viewScope: 'all' }, 'own_group', 'mygroup group team'],
   [{ role: 'admin' }, 'own_group', 'mygroup group team all'],
   [{}, undefined, 'mygroup group team all'],
-])('%o under the cap %s may choose %s', (user, cap, scopes) =>
+])('user %o with the maximum scope %s may choose %s', (user, cap, scopes) =>
   expect(allowedMapScopesFor(user, cap).join(' ')).toBe(scopes),
 );
 

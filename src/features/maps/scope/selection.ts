@@ -3,7 +3,7 @@ import type { Fields } from '@/records/base/fields';
 
 import type { MapScopeChoice } from './levels';
 
-/** What a map is narrowed to. "own_group" is how older versions wrote "group". */
+/** Whose records a map is limited to. Older versions stored "group" as "own_group". */
 export interface ScopeSelection {
   scope: MapScopeChoice | 'own_group';
   groupIds: readonly string[];
@@ -32,7 +32,7 @@ function scopeIn(stored: unknown): ScopeSelection['scope'] {
 const idsIn = (list: unknown, one: unknown): string[] =>
   (Array.isArray(list) ? list : [one]).filter(Boolean).map(String);
 
-/** The selection that a map keeps under its own key. Neither operation fails. */
+/** The selection that a map stores under its own key. Neither method fails. */
 export function storedScopeSelection(key: string) {
   const entry = jsonEntry<Fields | null>(key, {
     empty: () => null,
@@ -50,7 +50,7 @@ export function storedScopeSelection(key: string) {
   };
 }
 
-/** What was ticked stays only under its own scope. */
+/** Changes the scope. Selected groups or teams are kept only if they belong to the new scope. */
 export const withScope = ({ groupIds, teamIds }: ScopeSelection, scope: MapScopeChoice): ScopeSelection => ({
   scope,
   groupIds: scope === 'group' ? groupIds : [],

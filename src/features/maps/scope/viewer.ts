@@ -4,7 +4,7 @@ import { currentUser } from '@/core/session/signedIn';
 import { firstFilled, trimmedText } from '@/records/base/fields';
 import { type Membership, membershipOf } from '@/records/people/membership';
 
-/** Who looks at a map; what is missing is the empty text. */
+/** The user of a map. Missing values are empty texts. */
 export interface MapViewer extends Membership {
   name: string;
   role: string;
@@ -13,7 +13,7 @@ export interface MapViewer extends Membership {
 
 export const NO_VIEWER: MapViewer = { id: '', groupId: '', teamId: '', name: '', role: '', viewScope: '' };
 
-/** Nobody in the offline edition, which has no groups and no rights. Never fails. */
+/** Reads the signed-in user. The offline edition has none, as it has no groups or rights. Never fails. */
 export async function readMapViewer(): Promise<MapViewer> {
   if ((await getAppModeOr('network')) === 'offline') return NO_VIEWER;
   const [user, rights] = await Promise.all([currentUser.read(), getNetUser()]);

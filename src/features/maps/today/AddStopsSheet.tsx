@@ -7,7 +7,7 @@ import type { RouteStop } from './stops';
 
 interface AddStopsSheetProps {
   candidates: readonly RouteStop[];
-  /** With the ids that were chosen; with none when the user gives up. */
+  /** Called with the IDs of the chosen stops; with none if the user cancels. */
   onDone: (chosen: readonly string[]) => void;
 }
 

@@ -19,10 +19,10 @@ import { openAmapNavigation } from '../mapLinks';
 import { isLocated, type RouteStop } from './stops';
 import type { TodayRoute } from './TodayRoute';
 
-/** In parts of the window's height. */
+/** Fraction of the window's height. */
 const MAX_HEIGHT = 0.45;
 
-/** The stops in their order, beneath the map. */
+/** Lists the stops in order, below the map. */
 export function StopPanel({ route, stops }: { route: TodayRoute; stops: readonly RouteStop[] }) {
   const { height } = useWindowDimensions();
   return (

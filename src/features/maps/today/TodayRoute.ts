@@ -21,15 +21,15 @@ interface Plan {
   /** Not all of the stops could be read. */
   hasFailed: boolean;
   position: MapPosition | null;
-  /** What can be added, while the dialog is open. */
+  /** Stops that can be added; null while the dialog is closed. */
   candidates: readonly RouteStop[] | null;
 }
 
 const FIRST_FIX_MS = 5_000;
-/** The spinner ends after this; the stops still show when they come. */
+/** The spinner stops after this time. Stops that arrive later are still shown. */
 const PATIENCE_MS = 10_000;
 
-/** Leads that cannot be read are no loss when all stops are found without them. */
+/** Reads the wanted stops. A failure to read leads doesn't matter if all stops are found without them. */
 async function readStops(isWanted: (id: string) => boolean, options?: { waits: boolean }) {
   const [customers, leads] = await Promise.all([
     readCustomerList(undefined, options),
@@ -41,18 +41,18 @@ async function readStops(isWanted: (id: string) => boolean, options?: { waits: b
   };
 }
 
-/** One day's visits in the order of the way. Nothing of it is stored. */
+/** State of the day's route, with the stops in driving order. It isn't stored. */
 export class TodayRoute extends Watched<Plan> {
   private readonly loads = newestLoad();
   private send: SendToPage = () => undefined;
-  /** By the user: they stay when the others are read again. */
+  /** Stops added by the user, which are kept when the others are reloaded. */
   private added: readonly RouteStop[] = [];
 
   constructor() {
     super({ stops: [], isLoading: true, hasFailed: false, position: null, candidates: null });
   }
 
-  /** `customerIds`: joined by commas. */
+  /** Loads the stops. `customerIds` are separated by commas. */
   async load(customerIds: string): Promise<void> {
     const isNewest = this.loads.start();
     const chosen = customerIds.split(',').filter(Boolean);
@@ -73,7 +73,10 @@ export class TodayRoute extends Watched<Plan> {
     if (isNewest()) this.change({ isLoading: false, hasFailed: !isRead });
   }
 
-  /** Shows what is known, and waits for the backend only while some of `wantedCount` stops are missing. Never fails. */
+  /**
+   * Shows cached stops, and waits for the backend only if some of the `wantedCount` stops are missing. Never
+   * fails; returns whether everything was read.
+   */
   private async read(
     isWanted: (id: string) => boolean,
     failure: string,
@@ -94,7 +97,7 @@ export class TodayRoute extends Watched<Plan> {
     return false;
   }
 
-  /** At the opening, which does not wait long. */
+  /** Locates the user when the screen opens, but doesn't wait long. */
   async locateOnce(): Promise<void> {
     this.moveTo(await withTimeout(getUserLocation(true), FIRST_FIX_MS, 'no fix').catch(() => null));
   }
@@ -104,7 +107,7 @@ export class TodayRoute extends Watched<Plan> {
     showToast({ kind: 'error', title: '定位失败', text: '请检查网络或稍后重试' });
   }
 
-  /** Answers whether it was a position of the user. */
+  /** Returns false if the user's position is unknown. */
   private moveTo(spot: UserLocation | null): boolean {
     const position = spot && userPositionIn(spot);
     if (!position) return false;
@@ -120,7 +123,7 @@ export class TodayRoute extends Watched<Plan> {
       (id) => !taken.has(id),
       '加载客户列表失败:',
       (others) => {
-        // More come when the backend answers: a dialog that was closed by then stays closed.
+        // The backend may deliver more candidates later. If the dialog was closed by then, it stays closed.
         if (isFirst || this.current().candidates)
           this.change({ candidates: others.filter(({ lat, lng }) => lat || lng) });
         isFirst = false;
@@ -128,7 +131,7 @@ export class TodayRoute extends Watched<Plan> {
     );
   }
 
-  /** Closes the dialog. Those chosen go to the end, until the next ordering. */
+  /** Closes the dialog and adds the chosen stops at the end, until the stops are sorted again. */
   add(chosen: readonly string[]): void {
     const { stops, candidates } = this.current();
     const added = (candidates ?? []).filter(({ id }) => chosen.includes(id));

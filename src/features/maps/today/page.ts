@@ -17,7 +17,7 @@ const STYLE = `
 .bubble button { height: ${TOUCH}px; border-radius: ${radius.field}px; background: ${hues.primary.strong};
   color: ${colors.onStrong}; font-size: 15px; }`;
 
-/** The stops that have a position, under the numbers that they have in the list. */
+/** Returns the map page with the stops that have a position. They have the same numbers as in the list. */
 export function generateAmapHtml(
   stops: readonly RouteStop[],
   position: MapPosition | null,

@@ -6,13 +6,13 @@ interface DrawnStop extends MapPosition {
   name: string;
   address: string;
   phone: string;
-  /** In the list. */
+  /** Number in the list. */
   order: number;
 }
 
 interface Initial {
   stops: readonly DrawnStop[];
-  /** Of the user. */
+  /** The user's position. */
   position: MapPosition | null;
   userColor: string;
 }
@@ -25,7 +25,7 @@ export default function drawRoute(kit: PageKit, { stops, position, userColor }: 
   const showUser = userDot(map, 22, userColor);
   showUser(position);
 
-  // By its number: no text of a stop stands in a handler.
+  // Takes the stop's index, so that no text of the stop gets into an inline event handler.
   const navigateTo = (index: number) => {
     const { lat, lng, name, address } = stops[index]!;
     send({ type: 'navigate', lat, lng, name, address });

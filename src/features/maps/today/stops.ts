@@ -5,7 +5,7 @@ import { phoneOf, signNameOf, textOf } from '../fields';
 import type { MapPosition } from '../geocoding';
 import { nearestFirst } from '../nearestFirst';
 
-/** A missing coordinate is 0. */
+/** A stop on the route. Missing coordinates are 0. */
 export interface RouteStop extends MapPosition {
   id: string;
   name: string;
@@ -13,7 +13,7 @@ export interface RouteStop extends MapPosition {
   phone: string;
   /** "outcall": a lead. */
   source: 'customer' | 'outcall';
-  /** Kilometres from the stop before, or from the user; only after an ordering. */
+  /** Kilometres from the previous stop, or from the user; undefined until sorted. */
   distance?: number;
 }
 
@@ -41,7 +41,7 @@ const leadStop = (lead: Fields): RouteStop => ({
   source: 'outcall',
 });
 
-/** The customers and then the leads with a wanted id, each id once. */
+/** Returns the customers, then the leads, whose IDs are wanted, without duplicate IDs. */
 export function stopsOf(
   customers: readonly Fields[],
   leads: readonly Fields[],
@@ -59,7 +59,7 @@ export function stopsOf(
   return [...stops.values()];
 }
 
-/** Each with the length of its leg; those without a position follow as they stood. */
+/** Sorts the stops, each followed by the nearest one, and sets `distance`. Stops without position come last. */
 export function sortByNearestNeighbor(stops: readonly RouteStop[], start: MapPosition): RouteStop[] {
   const way = nearestFirst(stops.filter(isLocated), start, calculateDistanceKm);
   return [
@@ -68,7 +68,7 @@ export function sortByNearestNeighbor(stops: readonly RouteStop[], start: MapPos
   ];
 }
 
-/** Kilometres from the position through the stops as they stand; 0 where there is nothing to estimate. */
+/** Returns the length of the route in kilometres, starting at `position`; 0 if there is nothing to estimate. */
 export function routeLength(stops: readonly RouteStop[], position: MapPosition | null): number {
   if (!position || stops.length < 2) return 0;
   const located = stops.filter(isLocated);

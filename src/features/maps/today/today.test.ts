@@ -18,7 +18,7 @@ const company = await companyForTests();
 
 const at = (id: string, latitude: number) => ({ id, name: id, latitude, longitude: 76 });
 
-it('goes to the nearest stop next, the earlier of two as near, and leaves those without a place to the end', () => {
+it('orders stops by the nearest next, and puts those without a position last', () => {
   const stops = stopsOf(
     [at('none', 0), at('far', 42), at('one', 40), at('two', 40)],
     [at('far', 39)],
@@ -35,7 +35,7 @@ it('goes to the nearest stop next, the earlier of two as near, and leaves those 
   expect(routeLength(ordered, start)).toBeCloseTo(333.6, 1);
 });
 
-it('starts no drive from a made-up position', async () => {
+it("starts the route at a customer while the user's position is unknown", async () => {
   await setAppMode('offline');
   await saveLocalCustomers([at('甲', 39.9), at('乙', 39.5), at('丙', 39.7)]);
   installNativeLocation(false);
@@ -50,7 +50,7 @@ it('starts no drive from a made-up position', async () => {
   expect(decodeURIComponent(openedLinks.at(-1)!)).toMatch(/sname=我的位置.*dname=甲/);
 });
 
-it('goes once to a customer whose unfinished changes were chosen', async () => {
+it('visits a customer only once when its unfinished changes were selected too', async () => {
   await setAppMode('offline');
   await saveLocalCustomers([at('甲', 39.9), { ...at('draft_1', 39.9), status: '暂存', draft_of: '甲' }]);
   const route = new TodayRoute();
@@ -60,7 +60,7 @@ it('goes once to a customer whose unfinished changes were chosen', async () => {
   }
 });
 
-it('says that leads could not be read, where one may be missing', async () => {
+it('reports unreadable leads only when one may be missing from the route', async () => {
   const toasts: unknown[] = [];
   registerToastListener(({ title }) => toasts.push(title));
   await signInOnPhone(company, people.wangLei);
@@ -73,7 +73,7 @@ it('says that leads could not be read, where one may be missing', async () => {
   await route.offerCandidates();
   expect(toasts).toEqual(['读取失败', '读取失败']);
 
-  // What its user adds meanwhile stays when the line is back.
+  // Stops that the user adds meanwhile are kept when the network is back.
   const { id } = route.current().candidates![0]!;
   route.add([id]);
   company.faults.clear();

@@ -24,15 +24,20 @@ interface CameraPlaceState {
   location: Place | null;
   isPermitted: boolean;
   info: WatermarkInfo;
-  /** The place that `info` tells of: a picture's record names the same as its watermark. */
+  /** The place described by `info`, so that a photo's record and its watermark have the same one. */
   stamped: Place | null;
 }
 
-/** The device is asked once more, for a fix that is more exact or takes longer. */
+/** After this time, a second and possibly more accurate position is requested. */
 const FRESH_FIX_AFTER_MS = 300;
-/** From the press of the shutter. Indoors no new position comes, and that of the door has to do. */
+/**
+ * Longest wait after the shutter was pressed. Indoors there may be no new position, and the one from the
+ * entrance is good enough.
+ */
 const LONGEST_WAIT_MS = 1_500;
-/** An older position may be that of the customer before: then the phone gets the time to find the present one. */
+/**
+ * An older position may be that of the previous customer, so the phone gets more time to find the current one.
+ */
 const DOOR_MS = 180_000;
 const LONGEST_LOOK_MS = 6_000;
 const TICK_MS = 1_000;
@@ -42,7 +47,7 @@ const isAt = <Spot extends Coordinates>(
   { latitude, longitude }: Coordinates,
 ): place is Spot => place?.latitude === latitude && place.longitude === longitude;
 
-/** Where the camera is, and the texts of its watermark. */
+/** The position of the camera and the texts of its watermark. */
 export class CameraPlace extends Watched<CameraPlaceState> {
   private hadFix = false;
   private isInFront = false;
@@ -79,16 +84,22 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     };
   }
 
-  /** Else a picture that is taken as soon as the camera is open would name the customer before. */
+  /**
+   * Waits for the position. Otherwise a picture taken right after the camera opens could get the previous
+   * customer's address.
+   */
   readonly whenFound = (): Promise<void> =>
     withTimeout(this.looking, this.patience, 'no place').catch(() => undefined);
 
-  /** A quiet refresh leaves an earlier fix on show, also when it fails. Done when the address is there. */
+  /**
+   * With `quiet`, an earlier position remains displayed, even when this fails. Resolves when the address is
+   * known.
+   */
   async refreshCameraLocation({ force = false, quiet = false } = {}): Promise<void> {
     const isHeard = () => !(quiet && this.hadFix);
     if (isHeard()) this.change({ status: 'loading' });
     try {
-      // What is known already is shown at once.
+      // A known position is displayed at once.
       const known = force ? null : await getUserLocation();
       if (known && isFreshFix(known, DOOR_MS)) this.patience = LONGEST_WAIT_MS;
       const shown = known && !known.isFallback ? this.takeFix(known) : undefined;
@@ -104,7 +115,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
 
   readonly handleRetryLocation = (): void => void this.refreshCameraLocation({ force: true });
 
-  /** Tells whether the user allows it. */
+  /** Returns whether the user allows it. */
   async handleRequestLocationPermission(): Promise<boolean> {
     if (!(await ensureLocationPermission(true))) return false;
     this.change({ isPermitted: true });
@@ -112,7 +123,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     return true;
   }
 
-  /** Sets the watermark's texts to this moment. */
+  /** Updates the watermark with the current time and place. */
   readonly stamp = (): void => {
     const { location } = this.current();
     const { address = '', region = '', latitude = null, longitude = null } = location ?? {};

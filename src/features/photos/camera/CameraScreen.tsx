@@ -44,7 +44,10 @@ const previewParams = (record: PhotoRecord): PreviewParams => ({
   timestamp: record.timestamp,
 });
 
-/** Takes a site photo with its place and time burned in. Of several such screens only the one in front works. */
+/**
+ * Takes a site photo with place and time in a watermark. If several of these screens are open, only the front
+ * one is active.
+ */
 export function CameraScreen() {
   const router = useSafeRouter();
   const navigation = useNavigation();
@@ -67,7 +70,7 @@ export function CameraScreen() {
     shutter.takePhoto(camera, settings.enabled).then(
       (record) => {
         if (!record) void showError('拍照失败', '未能获取照片');
-        // Who has left meanwhile finds the photo among the records.
+        // If the user has left meanwhile, the photo is in the list of records.
         else if (navigation.isFocused()) router.push('/photo-preview', previewParams(record));
       },
       (error: unknown) => {
@@ -124,7 +127,7 @@ type ViewfinderProps = {
   watermark: ReactNode;
 };
 
-/** The live picture with all that lies over it; it holds the camera. */
+/** The live picture with its controls. Holds the camera. */
 function Viewfinder({
   lens,
   isCapturing,

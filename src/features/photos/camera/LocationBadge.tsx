@@ -6,7 +6,7 @@ import { colors, dim, hues, Icon, radius, space, Text, TOUCH, Touchable, useAler
 import { formatCoords } from '../photoWatermark';
 import type { CameraPlace } from './CameraPlace';
 
-/** Where the camera takes itself to be, and the means to ask again. */
+/** Shows the camera's position, with a button to locate it again. */
 export function LocationBadge({ place }: { place: CameraPlace }) {
   const { status, location, isPermitted } = useWatched(place);
   const { showWarning } = useAlert();

@@ -24,17 +24,17 @@ import { getAutoShare } from '../photoSwitches';
 import { formatCoords } from '../photoWatermark';
 import { shareDocument } from '../sharing';
 
-/** All are texts; without a fix, position and address are empty. */
+/** All values are strings. Without a position, latitude, longitude and address are empty. */
 export type PreviewParams = Record<
   'recordId' | 'photoUri' | 'latitude' | 'longitude' | 'address' | 'timestamp',
   string
 >;
 
 const SHARE_AFTER_MS = 500;
-/** Of the window's height: the card beneath stays in sight on a small phone. */
+/** Share of the window's height that leaves the card below visible on small phones. */
 const TALLEST_PICTURE = 0.55;
 
-/** The picture just taken, and the ways on. */
+/** Shows the picture just taken, with buttons to share it, continue or open the records. */
 export function PhotoPreviewScreen() {
   const { photoUri, latitude, longitude, address, timestamp = '' } = useSafeSearchParams<PreviewParams>();
   const router = useSafeRouter();
@@ -43,7 +43,9 @@ export function PhotoPreviewScreen() {
 
   const handleBackToCustomer = () => void goCustomerList(router);
   const handleContinueCapture = () => router.dismissTo('/camera');
-  /** They take the place of the camera, too, or are the ones that it was opened from. */
+  /**
+   * Returns to the records if the camera was opened from there, and otherwise replaces the camera with them.
+   */
   const handleDone = () => {
     router.dismissTo('/camera');
     router.dismissTo('/photo-records');

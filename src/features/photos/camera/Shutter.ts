@@ -17,7 +17,7 @@ import type { CameraPlace, Place } from './CameraPlace';
 /** Draws the picture with its watermark into a temporary file. */
 type Capture = () => Promise<string>;
 
-/** A picture that waits to be shown with its watermark; the view answers with one of the two. */
+/** A picture to be rendered with its watermark. The view must call one of the two functions. */
 export interface PendingImage {
   uri: string;
   onLoad: (capture: Capture) => void;
@@ -26,7 +26,7 @@ export interface PendingImage {
 
 const STILL_QUALITY = 0.7;
 const LONGEST_LOAD_MS = 4_500;
-/** A picture that has loaded is not drawn yet. */
+/** A loaded picture isn't rendered immediately. */
 const DRAWN_AFTER_MS = 350;
 const SECOND_TRY_AFTER_MS = 600;
 
@@ -58,15 +58,15 @@ async function recordOf(id: string, photoUri: string, place: Place | null): Prom
   };
 }
 
-/** From the press of the button to the stored record. */
+/** Takes pictures: everything from pressing the shutter to storing the record. */
 export class Shutter extends Watched<{ isCapturing: boolean; pending: PendingImage | null }> {
   constructor(private readonly place: CameraPlace) {
     super({ isCapturing: false, pending: null });
   }
 
   /**
-   * Null when the camera gave no picture. Done when the phone has the photo; it is sent behind. Fails, and leaves nothing,
-   * when the phone could not store it.
+   * Resolves when the photo is stored on the phone; the upload continues in the background. Returns null when
+   * the camera gave no picture. Throws when the phone couldn't store it, and leaves no file behind.
    */
   async takePhoto(camera: StillCamera, isMarked: boolean): Promise<PhotoRecord | null> {
     this.change({ isCapturing: true });
@@ -90,7 +90,10 @@ export class Shutter extends Watched<{ isCapturing: boolean; pending: PendingIma
     }
   }
 
-  /** Answers the marked picture, and after any failure the plain one: a view without its picture is never captured. */
+  /**
+   * Returns the picture with its watermark, or the plain one after any failure. Never captures a view before
+   * its picture has loaded.
+   */
   private async burnIn(plain: string, id: string): Promise<string> {
     try {
       const loaded = new Promise<Capture>((onLoad, fail) =>

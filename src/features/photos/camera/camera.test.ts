@@ -14,7 +14,7 @@ import { JPEG } from '../testing';
 import { CameraPlace } from './CameraPlace';
 import { type PendingImage, Shutter } from './Shutter';
 
-/** The lookups of addresses, answered by the test in the order it likes. */
+/** Pending address lookups, which the test answers in any order. */
 const lookups = vi.hoisted(() => [] as ((address: string) => void)[]);
 vi.mock('@/features/maps', () => ({
   reverseGeocodeDetailed: () =>
@@ -30,8 +30,8 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-describe('the place', () => {
-  it('a late address never labels a newer position, and the clock stops behind another screen', async () => {
+describe("the camera's location", () => {
+  it('never labels a newer position with a late address, and stops its clock when closed', async () => {
     let latitude = 39;
     locationReceiver.answer = () => ({ latitude: ++latitude, longitude: 76, accuracy: 5 });
     const place = new CameraPlace();
@@ -50,7 +50,7 @@ describe('the place', () => {
   it.each([
     [true, 'success'],
     [false, 'failed'],
-  ])('a refresh that fails after a fix (quiet: %s) ends in %s', async (quiet, status) => {
+  ])('a failed refresh after a successful one (quiet: %s) ends with the status %s', async (quiet, status) => {
     const place = new CameraPlace();
     await place.refreshCameraLocation();
     locationReceiver.answer = () => Promise.reject(new Error('no fix'));
@@ -77,7 +77,7 @@ it.each<[string, (image: PendingImage) => void, string]>([
   ['gives a file that is not there', ({ onLoad }) => onLoad(async () => 'file:///cache/gone.jpg'), '.jpg'],
   ['fails to load', ({ onError }) => onError(), '.jpg'],
   ['never loads', () => void vi.advanceTimersByTime(4500), '.jpg'],
-])('one picture is kept when the view with the watermark %s', async (_, view, ending) => {
+])('keeps exactly one picture when the watermarked view %s', async (_, view, ending) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   const shutter = new Shutter(new CameraPlace());
   const taking = shutter.takePhoto({ takePicture: () => inCache('still.jpg') }, true);
@@ -92,7 +92,7 @@ it.each<[string, (image: PendingImage) => void, string]>([
   expect(shutter.current()).toEqual({ isCapturing: false, pending: null });
 });
 
-it('a picture that is taken before the place is known tells it all the same', async () => {
+it('a photo taken before its address is known still gets it', async () => {
   const place = new CameraPlace();
   const leave = place.follow();
   const taking = new Shutter(place).takePhoto({ takePicture: () => inCache('still.jpg') }, false);
@@ -105,7 +105,7 @@ it('a picture that is taken before the place is known tells it all the same', as
 it.each([
   ['the customer before, from whom the user has driven for five minutes', 5],
   ['the radio mast that answers first after a longer drive', 15],
-])('a picture does not name %s', async (_, minutes) => {
+])("a photo doesn't get the address of %s", async (_, minutes) => {
   await getUserLocation();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
   const first = minutes > 10 ? [{ latitude: 39.9, longitude: 76, accuracy: 800 }] : [];
@@ -125,7 +125,7 @@ it.each([
   leave();
 });
 
-it('a camera left open since the customer before tells in a cellar that its place is not exact', async () => {
+it('a photo taken without signal marks an old position as inexact', async () => {
   const place = new CameraPlace();
   await place.refreshCameraLocation();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 });
@@ -140,7 +140,7 @@ const FULL = new Error('database or disk is full (code 13 SQLITE_FULL)');
 it.each<[string, boolean, () => unknown]>([
   ['picture', false, () => (fileFaults.fail = (work, uri) => work === 'write' && uri.includes('/photos/'))],
   ['record', true, () => vi.spyOn(keyValue, 'set').mockRejectedValue(FULL)],
-])('a phone that cannot store the %s keeps no file, and sends nothing', async (_, isFull, refuse) => {
+])("keeps no file and sends nothing when the phone can't store the %s", async (_, isFull, refuse) => {
   await setAppMode('network');
   await signInOnPhone(company, '13900000005');
   const before = company.requests.length;
@@ -155,7 +155,7 @@ it.each<[string, boolean, () => unknown]>([
   expect(company.requests.slice(before).filter(({ method }) => method === 'POST')).toEqual([]);
 });
 
-it('a photo is taken while its upload has no answer', async () => {
+it('takes a photo without waiting for its upload to be answered', async () => {
   await setAppMode('network');
   await signInOnPhone(company, '13900000005');
   const release = company.faults.hold(/./);

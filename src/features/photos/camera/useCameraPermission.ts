@@ -8,7 +8,10 @@ import { useAlert } from '@/ui';
 
 const readState = (): Promise<PermissionState> => permissionState('camera').catch(() => 'denied');
 
-/** `isGranted` is null until the system has answered; it is asked again on each return, as from its settings. */
+/**
+ * `isGranted` is null until the system has answered. The permission is checked again on each return to the app,
+ * since the user may have changed it in the settings.
+ */
 export function useCameraPermission(isInFront: boolean) {
   const [state, setState] = useState<PermissionState | null>(null);
   useEffect(() => {
@@ -26,7 +29,7 @@ export function useCameraPermission(isInFront: boolean) {
 
   const ask = async () => {
     const isGranted = await requestPermission('camera').catch(() => false);
-    // The system asks no more: only its settings can change the answer.
+    // The system doesn't ask again. The user can only change this in the settings.
     if (!isGranted && state === 'blocked') await openSystemSettings().catch(() => undefined);
     setState(await readState());
   };

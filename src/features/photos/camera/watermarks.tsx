@@ -10,7 +10,7 @@ import type { PhotoWatermarkSettings } from '../photoSwitches';
 import type { WatermarkInfo } from '../photoWatermark';
 import type { PendingImage } from './Shutter';
 
-/** The sizes are pixels of the stored picture, which is the same on every phone. */
+/** Sizes are pixels of the stored picture, whose size is the same on every phone. */
 const ROWS = [
   { field: 'region', label: '所属地区', icon: 'map-pin', sizes: [26, 30, 34], weight: '600', lines: 1 },
   { field: 'address', label: '详细地址', icon: 'location-dot', sizes: [22, 26, 30], weight: '500', lines: 2 },
@@ -19,7 +19,7 @@ const ROWS = [
 
 const QUALITY = 0.75;
 
-/** What is captured has the phone's pixels. */
+/** Converts the sizes, since the view is captured in the phone's physical pixels. */
 function burntStyles() {
   const pixels = (count: number) => count / PixelRatio.get();
   const lineHeight = pixels(44);
@@ -49,7 +49,7 @@ function burntStyles() {
 
 type CompositingViewProps = { image: PendingImage; info: WatermarkInfo; settings: PhotoWatermarkSettings };
 
-/** The picture as it is to be stored. It lies beneath the live camera, where nobody sees it. */
+/** The picture as it will be stored. It is rendered below the live camera, where it can't be seen. */
 export function CompositingView({ image: { uri, onLoad, onError }, info, settings }: CompositingViewProps) {
   const view = useRef<View>(null);
   const address = useShownAddress(uri);
@@ -101,7 +101,7 @@ export function CompositingView({ image: { uri, onLoad, onError }, info, setting
   );
 }
 
-/** Over the live picture: what is known, also of rows that are switched off. */
+/** Shown over the live picture. Contains everything known, including rows that are switched off. */
 export function WatermarkPreview({ info }: { info: WatermarkInfo }) {
   const { width, height } = useWindowDimensions();
   const isWide = width > height;

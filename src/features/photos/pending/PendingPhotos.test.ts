@@ -22,7 +22,7 @@ async function opened() {
   return { photos, said, ids: () => photos.current().records.map(({ id }) => id) };
 }
 
-it('lists own photos of this phone, and a run skips what was deleted', async () => {
+it("lists the user's own pending photos on this phone, and doesn't upload deleted ones", async () => {
   company.faults.refuse(UPLOAD);
   const older = await storedPhoto({ timestamp: '2026-03-01T02:00:00.000Z' });
   const newer = await storedPhoto({ timestamp: '2026-03-03T02:00:00.000Z' });

@@ -16,17 +16,17 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 interface PendingPhotosState {
   records: readonly PhotoRecord[];
   isLoading: boolean;
-  /** False while the backend has not answered: then they are what the phone knows. */
+  /** False when the backend hasn't answered: the list then contains what the phone knows. */
   isWhole: boolean;
-  /** There was nothing to show. */
+  /** Whether loading failed with nothing to show. */
   hasFailed: boolean;
-  /** An upload run is under way. */
+  /** Whether an upload is running. */
   isBusy: boolean;
   selected: ReadonlySet<string>;
   isUploadAllowed: boolean;
 }
 
-/** What is there sooner needs no spinner. */
+/** Faster loads show no spinner. */
 const SPINNER_DELAY_MS = 150;
 
 /** The user's own photos whose pictures are on this phone alone. */
@@ -86,7 +86,7 @@ export class PendingPhotos extends Watched<PendingPhotosState> {
     );
   }
 
-  /** Null when it cannot be told. */
+  /** Returns null when unknown. */
   private async askSwitch(): Promise<boolean | null> {
     const isUploadAllowed = await isCameraUploadOn().catch(() => null);
     if (isUploadAllowed !== null) this.change({ isUploadAllowed });

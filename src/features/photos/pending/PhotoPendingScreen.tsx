@@ -42,7 +42,7 @@ const TIP_WITHOUT_UPLOAD =
 
 const fmtTime = (value: string): string => momentText(timeOf(value)) || value || '-';
 
-/** Photos that are not on the backend yet, to be sent by hand or given up. */
+/** Shows photos that aren't on the backend yet, to be uploaded or deleted. */
 export function PhotoPendingScreen() {
   const alert = useAlert();
   const goBack = useBackOrCustomerList();

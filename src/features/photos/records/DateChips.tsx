@@ -8,7 +8,7 @@ import type { PhotoList } from './PhotoList';
 
 type DateChipsProps = { list: PhotoList } & Pick<PhotoFilter, 'chip' | 'customStart' | 'customEnd'>;
 
-/** The days whose photos are shown; a typed range counts with every key. */
+/** Selects the days whose photos are shown. A custom range applies with every keystroke. */
 export function DateChips({ list, chip, customStart, customEnd }: DateChipsProps) {
   const [isAsking, setAsking] = useState(false);
   const close = () => setAsking(false);

@@ -40,7 +40,7 @@ const at = (time: string) => ({ timestamp: new Date(`2026-03-02T${time}`).toISOS
 describe.each(['offline', 'network'])('in the %s edition', (edition) => {
   beforeEach(() => (edition === 'offline' ? setAppMode('offline') : signInOnPhone(company, '13900000005')));
 
-  it('the customer gains what was agreed to, and keeps what was changed while the user was asked', async () => {
+  it('binding a photo changes only what the user confirms, and keeps edits made meanwhile', async () => {
     const { id } = await addLocalCustomer({
       shop_sign_name: '昆仑甲',
       address: '老街',
@@ -61,7 +61,7 @@ describe.each(['offline', 'network'])('in the %s edition', (edition) => {
     expect(readSitePhotos(customer!.site_photos)).toEqual(['https://example.com/a.jpg', photo!.photoUri]);
   });
 
-  it('the photos of one local day make one visit, on the day they were taken', async () => {
+  it('photos taken on one local day add a single visit on that day', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '天池乙' });
     const { bind, said } = screen();
     await bind(id, at('07:30'));
@@ -72,7 +72,7 @@ describe.each(['offline', 'network'])('in the %s edition', (edition) => {
     expect(days).toEqual([dayOf(at('07:30').timestamp)]);
   });
 
-  it('adds nothing to the day that its taker has noted, and asks nothing about the same address', async () => {
+  it('adds no visit if the photographer recorded one that day, nor asks about an equal address', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '天池丙', address: '人民东路' });
     const visit = {
       visitDate: '2026-03-02',
@@ -93,7 +93,7 @@ describe.each(['offline', 'network'])('in the %s edition', (edition) => {
 describe('with the backend', () => {
   beforeEach(() => signInOnPhone(company, '13900000005'));
 
-  it('a draft stays a draft', async () => {
+  it('binding a photo to a draft customer leaves it a draft', async () => {
     await saveDraftCustomer({ id: 'draft_1', shop_sign_name: '草稿' });
     const { binding, bind, said, push } = screen();
     await bind('draft_1');
@@ -104,7 +104,7 @@ describe('with the backend', () => {
     expect(push).not.toHaveBeenCalled();
   });
 
-  it('a visit has the place of its photo, but one from indoors would move the customer to a radio mast', async () => {
+  it("uses a photo's position only if it is accurate enough", async () => {
     const place = { latitude: 39.47, longitude: 75.99 };
     const { id: customerId } = await addLocalCustomer({ shop_sign_name: '天缘', ...place });
     const { binding, push } = screen();
@@ -122,7 +122,7 @@ describe('with the backend', () => {
     expect((await getLocalCustomerById(listed.id))?.latitude ?? null).toBeNull();
   });
 
-  it('without signal all of it waits, and arrives once', async () => {
+  it('a binding made without signal stays pending and is sent only once', async () => {
     const { id } = await addLocalCustomer({ shop_sign_name: '天池丁' });
     const { bind, said } = screen((title) => {
       if (title === '绑定客户') company.faults.refuse(/./);
@@ -152,7 +152,7 @@ describe('with the backend', () => {
   });
 });
 
-it('a visit and a new customer are dated by the capture, not by the arrival on the backend', async () => {
+it('dates a visit and a new customer by when the photo was taken, not uploaded', async () => {
   await setAppMode('offline');
   const { binding, push } = screen((title) => title !== '这张照片已关联客户');
   const photo = photoRecord({ ...at('07:30'), boundCustomerId: 'c1' });

@@ -28,11 +28,11 @@ interface PhotoBindingState {
   /** The photo that the picker is open for. */
   target: PhotoRecord | null;
   mode: 'bind' | 'visit';
-  /** Null while they are read. */
+  /** Null while loading. */
   customers: readonly PickItem[] | null;
-  /** False while the backend has not answered: then they are those that are known. */
+  /** False when the backend hasn't answered: the list then contains the customers known so far. */
   isWhole: boolean;
-  /** Kept between openings. */
+  /** Kept when the picker is closed. */
   search: string;
   /** Something is being stored, and no question is open. */
   isWorking: boolean;
@@ -53,14 +53,14 @@ const VISIT_THERE = '（该客户当天已有拜访记录，本次不重复计�
 const quoted = (name: string): string => `「${name || '该客户'}」`;
 const boundTo = ({ boundCustomerName }: PhotoRecord): string => `「${boundCustomerName || '已有客户'}」`;
 
-/** Fails when nothing is known of it. Who changes the customer by it `waits` for the answer. */
+/** Throws when nothing is known about the customer. Callers that change it must set `waits`. */
 async function findCustomer(customerId: string, { waits = false } = {}): Promise<Customer | null> {
   const { customer, isReached } = await readCustomer(customerId, { waits });
   if (!customer && !isReached) throw new Error('客户资料读取失败，请检查网络后重试');
   return customer;
 }
 
-/** The three things a photo can lead to: a customer that exists, a new one, or a visit. */
+/** Binds a photo to an existing customer, creates a new customer from it, or adds a visit with it. */
 export class PhotoBinding extends Watched<PhotoBindingState> {
   private isChoosing = false;
 
@@ -82,7 +82,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
 
   readonly close = (): void => this.change({ target: null });
 
-  /** A row of the picker; a second tap while the first is at work counts for nothing. */
+  /** Handles a tap on a customer. Further taps are ignored until it is done. */
   async choose(customerId: string): Promise<void> {
     const { target, mode } = this.current();
     if (!target || this.isChoosing) return;

@@ -18,17 +18,17 @@ import type { DateChip, PhotoFilter } from './photoFilter';
 interface PhotoListState {
   records: readonly PhotoRecord[];
   isLoading: boolean;
-  /** False while the backend has not answered: then they are what the phone knows. */
+  /** False when the backend hasn't answered: the list then contains what the phone knows. */
   isWhole: boolean;
-  /** There may be older ones that the backend doesn't answer. */
+  /** There may be older photos that the backend doesn't return. */
   isCut: boolean;
-  /** There was nothing to show. */
+  /** Whether loading failed with nothing to show. */
   hasFailed: boolean;
-  /** The last thing the backend said; yes before it has said anything. */
+  /** As last set on the backend; true before it has answered. */
   isUploadOn: boolean;
-  /** The backend is known to take pictures, so a failed upload is worth telling of. */
+  /** Whether the backend is known to accept pictures, so that failed uploads are worth showing. */
   showsFailures: boolean;
-  /** Of customers by id, for records that were bound without a name. */
+  /** Customer names by id, for records that were bound without a name. */
   boundNames: ReadonlyMap<string, string>;
   filter: PhotoFilter;
   /** How many of the filtered records are shown. */
@@ -38,10 +38,10 @@ interface PhotoListState {
 }
 
 const PAGE = 20;
-/** What is there sooner needs no spinner. */
+/** Faster loads show no spinner. */
 const SPINNER_DELAY_MS = 150;
 
-/** The photo records with all that narrows and selects them. */
+/** The photo records with their filters and selection. */
 export class PhotoList extends Watched<PhotoListState> {
   readonly people = new PagePeople('photo');
   private readonly loads = newestLoad();
@@ -62,7 +62,7 @@ export class PhotoList extends Watched<PhotoListState> {
     });
   }
 
-  /** Each time the screen is seen. */
+  /** To be called each time the screen is focused. */
   async refresh(): Promise<void> {
     refreshServerUploadSwitches();
     void this.people.load().then(this.people.follow);
@@ -95,13 +95,13 @@ export class PhotoList extends Watched<PhotoListState> {
     this.change({ isUploadOn, showsFailures: isOn === true && mode === 'server' });
   }
 
-  /** Keeps as many rows on show as there are. */
+  /** Applies a filter without changing how many rows are shown. */
   readonly narrow = (changes: Partial<PhotoFilter>): void =>
     this.change({ filter: { ...this.current().filter, ...changes } });
 
   readonly search = (search: string): void => this.beginWith({ search });
 
-  /** A custom range begins as the present month. */
+  /** A custom range starts as the current month. */
   chooseChip(chip: DateChip): void {
     const { chip: before, customStart } = this.current().filter;
     const [first, last] = monthWindow(0);

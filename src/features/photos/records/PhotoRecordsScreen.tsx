@@ -53,7 +53,7 @@ interface Surroundings {
   showSheet: (record: PhotoRecord) => void;
 }
 
-/** Made once, so that a row is drawn anew only when its record changes. */
+/** Created once, so that a row is only rendered again when its record changes. */
 function createParts({ router, alert, showGallery, showSheet }: Surroundings) {
   const list = new PhotoList();
   const binding = new PhotoBinding({ alert, push: router.push, loadRecords: list.loadRecords });
@@ -77,7 +77,7 @@ function createParts({ router, alert, showGallery, showSheet }: Surroundings) {
   return { list, binding, actions, rowActions };
 }
 
-/** The site photos, to be found again and tied to customers. */
+/** List of the site photos, which can be searched and bound to customers. */
 export function PhotoRecordsScreen() {
   const router = useSafeRouter();
   const alert = useAlert();
@@ -106,7 +106,7 @@ export function PhotoRecordsScreen() {
   useOnReplayed(list.loadRecords);
   useOnFocus(() => onPhotosSent(() => void list.loadRecords()));
 
-  // A typed letter shows at once; the rows follow.
+  // The search field updates at once, the rows follow.
   const search = useDeferredValue(filter.search);
   const filtered = filterPhotos(records, { ...filter, search }, people);
   const hasMore = limit < filtered.length;
@@ -234,7 +234,7 @@ export function PhotoRecordsScreen() {
 
 const CUT = `仅含最新 ${MOST_PHOTOS} 条`;
 
-/** Of a list that was cut, older ones may still match. */
+/** When the list was cut off, there may be older matches. */
 function NoPhotos({ isSearching, isCut }: { isSearching: boolean; isCut: boolean }) {
   const [title, hint] = isSearching
     ? ['未找到匹配的记录', '请尝试其他关键词']

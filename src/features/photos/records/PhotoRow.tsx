@@ -41,7 +41,7 @@ type PhotoRowProps = {
   isUploadOn: boolean;
   hasFailed: boolean;
   canDelete: boolean;
-  /** Given in selection mode only. */
+  /** Undefined outside of selection mode. */
   selected: boolean | undefined;
   actions: RowActions;
 };

@@ -13,17 +13,19 @@ import {
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
 
-/** What a customer gains from a photo that is bound to it: the picture, the place, and a visit on that day. */
+/**
+ * Adds to a customer what comes with a photo bound to it: the picture, the position, and a visit on that day.
+ */
 
 export type Question = (title: string, message: string) => Promise<boolean>;
 
-/** Null for a photo without a position. */
+/** Returns null for a photo without a position. */
 export function placeByPhoto(customer: Customer, photo: PhotoRecord) {
   const spot = spotIn({ ...photo, accuracy: photo.accuracy ?? 0 });
   return spot && placeFoundAt(customer, spot);
 }
 
-/** What the customer lacks is taken; before anything is overwritten the user is asked. */
+/** Fills in what the customer lacks. Asks the user before overwriting anything. */
 async function placeFields(customer: Customer, photo: PhotoRecord, ask: Question): Promise<CustomerFields> {
   const { address, latitude, longitude } = photo;
   const fields: CustomerFields = {};
@@ -46,22 +48,26 @@ function lacksPicture(customer: Customer, photo: PhotoRecord): boolean {
   return Boolean(photoDisplayUri(photo)) && !readSitePhotos(customer.site_photos).some(isOwn);
 }
 
-/** Stores only what it changes. Fails when that could not be done. */
+/** Stores only changed fields. Throws on failure. */
 export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask: Question): Promise<void> {
   const added = lacksPicture(customer, photo) ? [photoDisplayUri(photo)] : [];
   const found = placeByPhoto(customer, photo);
-  // Indoors the phone may have heard a radio mast alone: what is known of the customer tells more.
+  // Indoors, the position may come from a radio mast only. What is known about the customer is then more
+  // accurate.
   const isTold = !found || found.formerAddress === null;
   const place = isTold ? await placeFields(customer, photo, ask) : {};
   if (added.length + Object.keys(place).length > 0) await changeSitePhotos(customer.id, { added }, place);
   if (!isTold) void placeCustomer(customer.id, { ...customer, region: customer.route, ...found });
 }
 
-/** The customer's visits, as far as they are known. */
+/** Returns the customer's visits, or an empty list when they can't be read. */
 export const visitsKnown = (customerId: string): Promise<Visit[]> =>
   getLocalVisits(customerId, { withImages: false }).catch(() => []);
 
-/** So that the day counts as visited, once; tells whether this photo has made it so, and null for a draft that can have none. */
+/**
+ * Adds a visit for the day the photo was taken, unless there is one. Returns whether it did, or null for a
+ * draft, which can't have visits.
+ */
 export async function makeUpVisit(
   customerId: string,
   photo: PhotoRecord,

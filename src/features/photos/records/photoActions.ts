@@ -13,7 +13,7 @@ function pictureAt(address: string): string {
   return address;
 }
 
-/** What can be done with the photos of the list, each with its questions and messages. */
+/** Actions for the photos in the list, with their questions and messages. */
 export const photoActions = (list: PhotoList, alert: AlertOperations) => ({
   async handleDeleteSingle(record: PhotoRecord): Promise<void> {
     const question = (await isOwnPhoto(record))
@@ -48,7 +48,7 @@ export const photoActions = (list: PhotoList, alert: AlertOperations) => ({
       () => void alert.showWarning('复制失败'),
     ),
 
-  /** False when the phone does not allow it: another way may be tried. */
+  /** Returns false when the phone doesn't allow it, so that the user can try another way. */
   async handleSaveToAlbum(address: string): Promise<boolean> {
     try {
       const isSaved = await saveToGallery(pictureAt(address));
@@ -62,7 +62,7 @@ export const photoActions = (list: PhotoList, alert: AlertOperations) => ({
     }
   },
 
-  /** False when the phone cannot do it: another way may be tried. */
+  /** Returns false when the phone can't share, so that the user can try another way. */
   async handleSharePhoto(address: string): Promise<boolean> {
     try {
       const isShared = await shareDocument({ uri: pictureAt(address), type: 'image' });

@@ -22,7 +22,7 @@ it.each<[Partial<PhotoFilter>, string]>([
   [{ chip: 'custom', customEnd: '2026-03-01' }, 'first february'],
   [{ chip: 'custom', customStart: '2026-02-30' }, ''],
   [{ search: 'MON' }, 'monday'],
-])('on a Sunday, %j shows by the time of capture: %s', (filter, shown) => {
+])('on a Sunday, the filter %j shows the photos taken on: %s', (filter, shown) => {
   vi.setSystemTime(new Date('2026-03-08T10:00:00'));
   const times = {
     sunday: '2026-03-08T00:00:00',
@@ -43,7 +43,7 @@ const byPerson = ['me', 'mate', 'next', 'far', 'unknown'].map((userId) =>
 );
 const owners = (records: typeof byPerson) => records.map(({ userId }) => userId).join(' ');
 
-it('shows the photos of the people shown, and none before they are known', () => {
+it('shows only photos of the selected people, and none until they are known', () => {
   const group = shownPeople({ scope: 'group' }, ME, MEMBERS);
   expect([group, null].map((people) => owners(filterPhotos(byPerson, ALL, people)))).toEqual(['me mate', '']);
 });
@@ -51,7 +51,7 @@ it('shows the photos of the people shown, and none before they are known', () =>
 it.each([
   ['王磊', 'unsigned'],
   ['李娜', 'restored'],
-])('offline, %s picked by name shows the %s photo', (name, shown) => {
+])('in the offline edition, picking %s shows the %s photo', (name, shown) => {
   const records = [
     photoRecord({ address: 'unsigned', userId: '', uploaderName: '' }),
     photoRecord({ address: 'restored', userId: '13900000002', uploaderName: '李娜' }),
@@ -65,13 +65,13 @@ it.each<[Partial<Viewer> | null, string]>([
   [{ ...ME, groupId: '' }, 'me here'],
   [{ ...ME, role: 'admin' }, 'me mate next far unknown here'],
   [null, 'here'],
-])('%j may delete the photos of %s', (user, deletable) => {
+])('user %j may delete the photos of %s', (user, deletable) => {
   const people = user && shownPeople({}, user, MEMBERS);
   const records = [...byPerson, photoRecord({ userId: 'here' })];
   expect(owners(records.filter((record) => canDeleteRecord(record, people)))).toBe(deletable);
 });
 
-it('the viewer counts only records with a picture, and only those on the phone while uploads are off', () => {
+it('the viewer counts only records with a picture, and only local ones while uploads are off', () => {
   const records = [photoRecord({ photoUri: '' }), byPerson[0]!, photoRecord()];
   expect(galleryOf(records, records[2]!, true)).toMatchObject({ index: 1, photos: { length: 2 } });
   expect(galleryOf(records, records[1]!, false)).toMatchObject({
@@ -80,7 +80,7 @@ it('the viewer counts only records with a picture, and only those on the phone w
   });
 });
 
-it('shows a time with its weekday, and what is none as it is', () => {
+it('formats a time with its weekday, and leaves other text unchanged', () => {
   expect(['2024-03-07T09:05:02', '那天', ''].map(formatTime)).toEqual([
     '2024年03月07日 星期四 09:05',
     '那天',

@@ -30,14 +30,14 @@ export interface PhotoFilter {
 type Test = (record: PhotoRecord) => boolean;
 
 const EVERY: Test = () => true;
-/** A colleague's clock may be ahead of this one. */
+/** Tolerates a colleague's clock that is ahead of this one. */
 const AHEAD_MS = DAY_MS;
 
 export const ownerOf = ({ userId }: PhotoRecord): string => String(userId ?? '');
 
 const isDay = (text: string): boolean => toLocalDateKey(dateKeyToLocal(text) ?? Number.NaN) === text;
 
-/** Null when what was typed is no range. */
+/** Returns null when the typed range is invalid. */
 function windowOf({ chip, customStart, customEnd }: PhotoFilter): DayWindow | null {
   if (chip === 'today') return [todayKey(), null];
   if (chip === 'yesterday') return [todayKeyPlus(-1), todayKeyPlus(-1)];
@@ -63,7 +63,7 @@ function addressTest(search: string): Test {
   return ({ address }) => (address ?? '').toLowerCase().includes(wanted);
 }
 
-/** None until it is known whose are to be shown. */
+/** Returns no photos until it is known whose are to be shown. */
 export function filterPhotos(
   records: readonly PhotoRecord[],
   filter: PhotoFilter,
@@ -74,7 +74,10 @@ export function filterPhotos(
   return records.filter((record) => tests.every((passes) => passes(record)));
 }
 
-/** One's own, those of one's group, and whatever has its picture on this phone. */
+/**
+ * Administrators may delete all photos. Other users may delete their own, those of their group, and any whose
+ * picture is on this phone.
+ */
 export function canDeleteRecord(record: PhotoRecord, people: PeopleShown | null): boolean {
   const owner = ownerOf(record);
   if (!owner || isLocalUri(record.photoUri)) return true;

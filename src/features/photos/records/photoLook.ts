@@ -5,13 +5,13 @@ import type { Tone } from '@/ui/basics/theme';
 
 /** What the list shows of a record. */
 
-/** While the backend takes no pictures, only those on this phone are shown. */
+/** If the backend doesn't accept pictures, only those on this phone are shown. */
 export function shownPhotoUri(record: PhotoRecord, isUploadOn: boolean): string {
   const local = isLocalUri(record.photoUri) ? record.photoUri : '';
   return (isUploadOn && photoDisplayUri(record)) || local;
 }
 
-/** What is no time is shown as it is. */
+/** Returns text that isn't a time unchanged. */
 export const formatTime = (value: string): string => chineseMomentText(timeOf(value)) || value;
 
 interface Line {
@@ -37,7 +37,10 @@ export interface Gallery {
   index: number;
 }
 
-/** The pictures of a list for the viewer, opened on one record, or on the first picture when that one has none. */
+/**
+ * Returns the pictures of the list for the viewer, starting with the opened record, or with the first one when
+ * that has no picture.
+ */
 export function galleryOf(
   records: readonly PhotoRecord[],
   opened: PhotoRecord,

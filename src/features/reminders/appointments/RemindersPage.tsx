@@ -127,7 +127,7 @@ export function RemindersPage() {
   );
 }
 
-/** With nothing selected either button begins the selecting. */
+/** With nothing selected, either button starts selection mode. */
 function BatchBar({ desk: { list, actions } }: { desk: ReminderDesk }) {
   const { selection } = useWatched(list);
   const { busy } = useWatched(actions);

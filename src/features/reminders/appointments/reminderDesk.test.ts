@@ -27,7 +27,7 @@ const company = await companyForTests();
 const eventDays = () => [...calendarBook.events.values()].map(({ startAt }) => startAt.getDate());
 const dateOf = (days: number) => Number(todayKeyPlus(days).slice(8));
 
-/** The screen of somebody with one customer, whose next follow-up is in five days. */
+/** Opens the screen with one customer, whose next follow-up is in five days. */
 async function openScreen(edition: 'offline' | 'network') {
   await setAppMode(edition);
   if (edition === 'network') {
@@ -53,7 +53,7 @@ async function openScreen(edition: 'offline' | 'network') {
     editor.edit({ date: todayKeyPlus(2), content: '送合同', ...draft });
     await startCustomerPick('reminder');
     await answerCustomerPick(customerId, '天山');
-    // The save is pressed at once.
+    // Save before the focus has been handled.
     const seen = desk.handleFocus();
     await save();
     await seen;
@@ -62,8 +62,8 @@ async function openScreen(edition: 'offline' | 'network') {
   return { ...desk, customer, rows, first: () => rows()[0]!.reminder, save, add, selectAll };
 }
 
-describe.each(['offline', 'network'] as const)('%s', (edition) => {
-  it('keeps one alarm and one event for a reminder that is made, moved, synced again and deleted', async () => {
+describe.each(['offline', 'network'] as const)('in the %s edition', (edition) => {
+  it('keeps a single alarm and calendar event for a reminder until it is deleted', async () => {
     const { editor, actions, alarms, rows, first, add, save } = await openScreen(edition);
     editor.setCalendarSwitch(true);
     await add({ note: '带公章' });
@@ -80,7 +80,7 @@ describe.each(['offline', 'network'] as const)('%s', (edition) => {
     expect([eventDays(), scheduledIds(), alarms.current().scheduledCount]).toEqual([[], [], 0]);
   });
 
-  it('completes stored and derived reminders in a batch, and none rings', async () => {
+  it('completes the selected reminders and follow-ups together, and cancels their alarms', async () => {
     const { list, actions, rows, add, selectAll } = await openScreen(edition);
     await add();
     list.narrow({ status: 'pending' });
@@ -93,14 +93,14 @@ describe.each(['offline', 'network'] as const)('%s', (edition) => {
     ]);
   });
 
-  it('knows of a follow-up that was planned anew on another screen, which completing the old one would silence', async () => {
+  it('shows a follow-up date that was changed on another screen', async () => {
     const { customer, handleFocus, first } = await openScreen(edition);
     await updateLocalCustomer(customer.id, { follow_up_date: todayKeyPlus(9) });
     await handleFocus();
     expect(first().appointment_date).toBe(todayKeyPlus(9));
   });
 
-  it("deletes a derived reminder with the customer's date and event, and counts what was deleted", async () => {
+  it("deleting a follow-up also clears the customer's date and the calendar event", async () => {
     const { list, actions, customer, first, add, selectAll } = await openScreen(edition);
     await actions.handleSyncToCalendar(first());
     expect(eventDays()).toEqual([dateOf(5)]);
@@ -129,7 +129,7 @@ it.each<[string, () => unknown, number]>([
   expect(await readReminders()).toHaveLength(1);
 });
 
-it('completes a selection that holds a reminder deleted since, and one that the filter now hides', async () => {
+it('completes a selection with a deleted reminder and one hidden by the filter', async () => {
   const { list, actions, first, add, selectAll } = await openScreen('network');
   await add();
   selectAll();
@@ -144,15 +144,18 @@ it.each([
   ['team', '王磊', 2],
   ['team', '李娜', 0],
   ['all', '李娜', 2],
-])('offline, the scope %s with %s picked shows %i reminders', async (scope, selectedCreator, count) => {
-  await userName.write('王磊');
-  await writeCreatorFilter(normalizeFilter({ scope, selectedCreator }));
-  const { rows, add } = await openScreen('offline');
-  await add();
-  expect(rows()).toHaveLength(count);
-});
+])(
+  'in the offline edition, the scope %s with %s picked shows %i reminders',
+  async (scope, selectedCreator, count) => {
+    await userName.write('王磊');
+    await writeCreatorFilter(normalizeFilter({ scope, selectedCreator }));
+    const { rows, add } = await openScreen('offline');
+    await add();
+    expect(rows()).toHaveLength(count);
+  },
+);
 
-it('does not report a derived reminder as deleted when its customer could not be changed', async () => {
+it("reports a failed deletion when the follow-up's customer can't be changed", async () => {
   const { list, actions, rows, add, selectAll } = await openScreen('offline');
   await add({ date: todayKeyPlus(9) });
   selectAll();
@@ -163,7 +166,7 @@ it('does not report a derived reminder as deleted when its customer could not be
 });
 
 describe('with a backend that fails', () => {
-  it('makes no second reminder when the note or the completion needs a second try', async () => {
+  it('creates no duplicate reminder when adding the note or completing it is retried', async () => {
     const { editor, actions, rows, add, save } = await openScreen('network');
     const derived = rows()[0]!.reminder;
     company.faults.refuse('PUT /api/v1/reminders', 1);
@@ -179,7 +182,7 @@ describe('with a backend that fails', () => {
     expect(await readReminders()).toMatchObject([{ note: '带公章' }, { status: 'completed' }]);
   });
 
-  it('gives its reason for refusing a customer that it does not have', async () => {
+  it("shows the backend's reason when the customer doesn't exist", async () => {
     const { add } = await openScreen('network');
     await add({}, 'deleted');
     expect(lastAlert()).toBe('保存失败 / 客户不存在');

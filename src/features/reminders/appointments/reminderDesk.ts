@@ -3,7 +3,7 @@ import { ReminderEditor } from './editing/ReminderEditor';
 import { ReminderList } from './list/ReminderList';
 import { AlarmSettings } from './settings/AlarmSettings';
 
-/** The state of one reminders screen, in parts that are drawn each by itself. */
+/** Creates the state of a reminders screen, in parts that render independently. */
 export function reminderDesk() {
   const list = new ReminderList();
   const alarms = new AlarmSettings();

@@ -33,7 +33,7 @@ const events = () => [...calendarBook.events.values()];
 const local = (date: Date) =>
   `${date.getMonth() + 1}-${date.getDate()} ${date.getHours()}:${date.getMinutes()}`;
 
-it('writes an event of one hour with two alarms into a calendar that reminds', async () => {
+it('creates a one-hour event with two alarms, in a calendar that supports alarms', async () => {
   const calendar = { title: '', allowsModifications: true };
   calendarBook.calendars = [
     { ...calendar, id: 'read', allowsModifications: false, allowedAlarms: [] },
@@ -61,12 +61,15 @@ it('writes an event of one hour with two alarms into a calendar that reminds', a
   expect(events().map(({ startAt }) => local(startAt))).toEqual(['3-5 9:30']);
 });
 
-it.each(['00:00', '24:00', '7:5', ''])('the time %j stands for nine in the morning', async (followUpTime) => {
-  await addCalendarEvent({ ...visit, followUpTime });
-  expect(local(events()[0]!.startAt)).toBe('3-5 9:0');
-});
+it.each(['00:00', '24:00', '7:5', ''])(
+  'the time %j becomes 9:00 in the calendar event',
+  async (followUpTime) => {
+    await addCalendarEvent({ ...visit, followUpTime });
+    expect(local(events()[0]!.startAt)).toBe('3-5 9:0');
+  },
+);
 
-it('says why there is no event', async () => {
+it('says why no event could be created', async () => {
   const added = async (changes: Partial<CalendarEventInput> = {}) =>
     (await addCalendarEvent({ ...visit, ...changes })).error;
   for (const followUpDate of ['2026-02-30', '2026-3-5']) {
@@ -79,7 +82,7 @@ it('says why there is no event', async () => {
   expect(events()).toEqual([]);
 });
 
-it('a customer has one event, which is replaced only by a written one and forgotten only when it is gone', async () => {
+it("keeps a customer's event until a new one is written or the old one is really gone", async () => {
   storedEntries.set('calendar_sync_map_v1', '[torn');
   const older = (await addCalendarEvent(visit)).eventId!;
   const { eventId } = await syncFollowUpEvent({ ...visit, followUpTime: '10:00' }, older);
@@ -100,7 +103,7 @@ it('a customer has one event, which is replaced only by a written one and forgot
   expect(isSynced(await getCalendarSyncMap(), '16')).toBe(false);
 });
 
-it('title and place follow the customer until its user gives the event their own', async () => {
+it("updates an event's title and location until the user edits them", async () => {
   await syncFollowUpEvent(visit);
   const correct = async (changes: Partial<CalendarEventInput>) => {
     await correctFollowUpEvent({ ...visit, ...changes });

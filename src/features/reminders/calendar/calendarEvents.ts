@@ -7,8 +7,8 @@ import { deleteEvent, eventStart, noteEventMoment } from '@/records/reminders';
 import { showAlert } from '@/ui/dialogs';
 
 /**
- * Planned visits in the phone's own calendar, which reminds of them also while the app is not running. Nothing here
- * fails but the two plain questions for the permission; the callers show what an answer says.
+ * Planned visits in the phone's own calendar, which also reminds of them when the app isn't running. Only the
+ * two plain permission functions throw; the others return an error for their callers to show.
  */
 export interface CalendarEventInput {
   customerId: string;
@@ -29,7 +29,7 @@ export interface CalendarEventInput {
 export interface CalendarOpResult {
   success: boolean;
   eventId?: string;
-  /** To be shown. */
+  /** Message for the user. */
   error?: string;
 }
 
@@ -50,7 +50,7 @@ const aboutCustomer = (event: CalendarEventInput): string =>
     ...optional('电话', event.contactPhone),
     ...optional('地址', event.address),
   ].join('\n');
-/** With the name and the address that it tells. */
+/** Matches the part of the notes about the customer, and captures name and address. */
 const ABOUT_CUSTOMER = /^客户信息：\n门头名称：(.*)[^]*?(?:\n地址：([^]*?))?(?=\n(?:状态：|备注：|\n))/;
 
 const notesOf = (event: CalendarEventInput): string =>
@@ -91,7 +91,10 @@ const remindsHere = ({ allowsModifications, allowedAlarms }: DeviceCalendar): bo
   allowsModifications &&
   (allowedAlarms.length === 0 || allowedAlarms.some((kind) => kind === 'alert' || kind === 'default'));
 
-/** Calendars that can only be read come last: their refusal says more than none at all. */
+/**
+ * Returns the calendar to write to. If all are read-only it returns one of them, as its error tells the user
+ * more than no calendar at all.
+ */
 async function getDefaultCalendarId(): Promise<string | undefined> {
   const calendars = await calendar.calendars().catch(() => []);
   const chosen =
@@ -99,7 +102,9 @@ async function getDefaultCalendarId(): Promise<string | undefined> {
   return chosen?.id;
 }
 
-/** The answer of a work on the calendar; a text is what kept it from being done. */
+/**
+ * Runs a calendar operation and returns its result. A text returned by `work` is the reason why it wasn't done.
+ */
 async function resultOf(
   failure: string,
   work: () => Promise<string | { eventId?: string }>,
@@ -115,7 +120,7 @@ async function resultOf(
 const NO_PERMISSION = 'no_permission';
 const NO_START = '预约日期或时间无效，请重新选择后再同步日历';
 
-/** Calendar controls are shown when it answers true. */
+/** Returns whether calendar controls are shown. */
 export const isNativePlatform = (): boolean => true;
 
 /** Offered to screens; none calls it. */
@@ -125,7 +130,7 @@ export const checkCalendarPermission = (): Promise<boolean> => calendar.hasPermi
 export const requestCalendarPermission = async (): Promise<string> =>
   (await calendar.askPermission()) ? 'granted' : 'denied';
 
-/** Asks for no permission. */
+/** Adds an event. Doesn't ask for the permission. */
 export const addCalendarEvent = (input: CalendarEventInput): Promise<CalendarOpResult> =>
   resultOf('添加日历事件失败', async () => {
     if (!(await calendar.hasPermission())) return NO_PERMISSION;
@@ -150,8 +155,8 @@ export const updateCalendarEvent = (eventId: string, input: CalendarEventInput):
   });
 
 /**
- * Tells an event of its customer anew. It stays where its user has put it, with what was noted of the visit. A title or place
- * that differs from the notes is the user's own and stays as well.
+ * Updates the customer's details in an event, but neither its time nor the notes on the visit. A title or place
+ * that differs from the customer's details in the notes is the user's own and stays, too.
  */
 export const correctCalendarEvent = (eventId: string, input: CalendarEventInput): Promise<CalendarOpResult> =>
   resultOf('更新日历事件失败', async () => {
@@ -173,7 +178,7 @@ export const deleteCalendarEvent = (eventId: string): Promise<CalendarOpResult> 
     return {};
   });
 
-/** Writes the event anew; the old one goes only when the new one is there. */
+/** Writes a new event, and deletes the old one only if that worked. */
 export async function syncCalendarEvent(
   input: CalendarEventInput,
   oldEventId?: string | null,
@@ -184,8 +189,8 @@ export async function syncCalendarEvent(
 }
 
 /**
- * After a restore. What was written before the app was installed anew, or has come with the calendar's own account, stands
- * there still and is taken; `known` belong to other appointments.
+ * Adds an event after a backup was restored. Reuses one that the calendar still has, from before a
+ * reinstallation or synced through its account. `known` are the events of other appointments.
  */
 export async function restoreCalendarEvent(
   input: CalendarEventInput,
@@ -199,7 +204,10 @@ export async function restoreCalendarEvent(
   return { success: true, eventId: own.id };
 }
 
-/** Asks the system, then offers the way to its settings. However the user leaves that dialog, there is an answer. */
+/**
+ * Asks for the permission, then offers to open the system settings. Resolves however the user closes that
+ * dialog.
+ */
 export async function requestPermissionWithFallback(): Promise<boolean> {
   if ((await calendar.hasPermission()) || (await calendar.askPermission())) return true;
   return new Promise((answer) => {

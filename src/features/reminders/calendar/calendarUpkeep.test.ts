@@ -29,7 +29,7 @@ const events = () =>
     .sort();
 const dayOf = (days: number) => `${Number(todayKeyPlus(days).slice(8))}.`;
 
-it('events follow what was moved, completed, settled and deleted elsewhere, and only for their account', async () => {
+it('updates calendar events after changes made elsewhere, but only for their own account', async () => {
   await signInOnPhone(company, people.wangLei);
   const made: Record<string, string> = {};
   for (const name of ['R moved', 'R completed', 'R deleted', 'R open']) {
@@ -90,32 +90,35 @@ const momentIn = (days: number, time = '10:00') => ({
   appointment_time: time,
 });
 
-it.each(['offline', 'network'])('%s: an event stays where its user has dragged it', async (edition) => {
-  if (edition === 'network') await signInOnPhone(company, people.wangLei);
-  else await setAppMode('offline');
-  const reminder = await addLocalReminder(reminderIn(3, { customer_name: 'R' }));
-  await syncStored(reminder);
-  const follow_up_date = todayKeyPlus(3);
-  const { id } = await addLocalCustomer({ shop_sign_name: 'C', status: '有意向', follow_up_date });
-  await syncFollowUpEvent(eventOf({ ...reminder, customer_id: id, customer_name: 'C' }));
-  // As the version before has left them.
-  storedEntries.delete('calendar_event_moments_v1');
-  const drag = async (days: number) => {
-    for (const event of calendarBook.events.keys())
-      await calendar.moveEvent(event, new Date(`${todayKeyPlus(days)}T11:00:00`));
+it.each(['offline', 'network'])(
+  '%s edition: an event moved by the user stays there until its appointment changes',
+  async (edition) => {
+    if (edition === 'network') await signInOnPhone(company, people.wangLei);
+    else await setAppMode('offline');
+    const reminder = await addLocalReminder(reminderIn(3, { customer_name: 'R' }));
+    await syncStored(reminder);
+    const follow_up_date = todayKeyPlus(3);
+    const { id } = await addLocalCustomer({ shop_sign_name: 'C', status: '有意向', follow_up_date });
+    await syncFollowUpEvent(eventOf({ ...reminder, customer_id: id, customer_name: 'C' }));
+    // As the previous version left them.
+    storedEntries.delete('calendar_event_moments_v1');
+    const drag = async (days: number) => {
+      for (const event of calendarBook.events.keys())
+        await calendar.moveEvent(event, new Date(`${todayKeyPlus(days)}T11:00:00`));
+      await bringEventsInLine();
+    };
+    await drag(4);
+    await drag(5);
+    expect(events()).toEqual([`C ${dayOf(5)} 11h`, `R ${dayOf(5)} 11h`]);
+
+    await updateLocalReminder(reminder.id, momentIn(6));
+    await updateLocalCustomer(id, { follow_up_date: todayKeyPlus(6) });
     await bringEventsInLine();
-  };
-  await drag(4);
-  await drag(5);
-  expect(events()).toEqual([`C ${dayOf(5)} 11h`, `R ${dayOf(5)} 11h`]);
+    expect(events()).toEqual([`C ${dayOf(6)} 10h`, `R ${dayOf(6)} 10h`]);
+  },
+);
 
-  await updateLocalReminder(reminder.id, momentIn(6));
-  await updateLocalCustomer(id, { follow_up_date: todayKeyPlus(6) });
-  await bringEventsInLine();
-  expect(events()).toEqual([`C ${dayOf(6)} 10h`, `R ${dayOf(6)} 10h`]);
-});
-
-it('an answer from before an appointment was moved leaves its event where it is now', async () => {
+it("an outdated answer doesn't move the event of a rescheduled appointment", async () => {
   await signInOnPhone(company, people.wangLei);
   const reminder = await addLocalReminder(reminderIn(3, { customer_name: 'R' }));
   await syncStored(reminder);

@@ -8,12 +8,15 @@ import {
   syncCalendarEvent,
 } from './calendarEvents';
 
-/** A customer's next follow-up in the phone's calendar. `olderEventId` is the one that older records hold themselves. */
+/**
+ * A customer's next follow-up in the phone's calendar. `olderEventId` is the event id that older records store
+ * themselves.
+ */
 
 const recordedEvent = async (customerId: string, olderEventId?: string | null): Promise<string> =>
   eventIdOf(await getCalendarSyncMap(), customerId) || olderEventId || '';
 
-/** Writes the follow-up in place of the event it had, and remembers the new one. Asks for no permission. */
+/** Replaces the follow-up's event and remembers the new one. Doesn't ask for the permission. */
 export async function syncFollowUpEvent(
   event: CalendarEventInput,
   olderEventId?: string | null,
@@ -23,7 +26,7 @@ export async function syncFollowUpEvent(
   return result;
 }
 
-/** For a follow-up that stays while its customer's number or address is corrected. */
+/** Updates the customer's details in the event of a follow-up that itself hasn't changed. */
 export async function correctFollowUpEvent(
   event: CalendarEventInput,
   olderEventId?: string | null,

@@ -13,7 +13,7 @@ interface ForgetDialogProps {
   onClose: () => void;
 }
 
-/** Makes a forget reminder. What was typed is still there when it is opened again. */
+/** Dialog for a new forget reminder. Keeps the input when it is closed and opened again. */
 export function ForgetDialog({ visible, reminders, onClose }: ForgetDialogProps) {
   const { showWarning, showError } = useAlert();
   const [draft, setDraft] = useState<ForgetDraft>(() => ({

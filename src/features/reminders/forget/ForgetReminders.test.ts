@@ -12,7 +12,7 @@ const company = await companyForTests();
 const toasts = watchToasts();
 const draft = { title: ' 送合同 ', note: '', date: '2099-03-05', time: '14:30' };
 
-it('makes and completes one, and says what failed', async () => {
+it('creates and completes a reminder, and reports failures', async () => {
   await signInOnPhone(company, people.liNa);
   const reminders = new ForgetReminders();
   expect(await reminders.create(draft)).toBeNull();

@@ -34,7 +34,7 @@ interface State {
   /** Null until they could be read, as are the counts. */
   records: ForgetReminder[] | null;
   stats: Stats | null;
-  /** The backend has not answered: they were read before. */
+  /** Whether the backend didn't answer and cached records are shown. */
   isHeld: boolean;
   loading: 'spinner' | 'pull' | null;
 }
@@ -52,16 +52,19 @@ const ACTIONS = {
 };
 export type ForgetAction = keyof typeof ACTIONS;
 
-/** The offline edition sends the backend nothing. */
+/** Sends a request to the backend. The offline edition sends nothing and returns an error message. */
 async function ask<Data>(path: string, ...request: Parameters<typeof sent>): Promise<ApiEnvelope<Data>> {
   if ((await getAppMode()) === 'offline') return { msg: '遗忘提醒需要登录网络版' };
   return (await apiFetch(path, sent(...request))).json<ApiEnvelope<Data>>();
 }
 
-/** What is under way may be from before a change. */
+/** Makes the next load wait for a new answer, as earlier ones may be older than the change. */
 const askAnew = () => changeAnswers(PATH);
 
-/** Notes to oneself, which the backend keeps and sends back as a message at their time. Nothing of it is stored on the phone. */
+/**
+ * Notes that users write to themselves. The backend stores them and sends each back as a message when it is
+ * due; nothing is stored on the phone.
+ */
 export class ForgetReminders extends Watched<State> {
   private readonly loads = newestLoad();
 
@@ -69,7 +72,7 @@ export class ForgetReminders extends Watched<State> {
     super({ tab: 'all', records: null, stats: null, isHeld: false, loading: 'spinner' });
   }
 
-  /** Only a load with the spinner says that it failed. */
+  /** Loads the reminders. Only tells the user about a failure when the spinner was shown. */
   async load(loading: State['loading'] = 'spinner'): Promise<void> {
     const isNewest = this.loads.start();
     if (loading) this.change({ loading });
@@ -94,7 +97,7 @@ export class ForgetReminders extends Watched<State> {
     void this.load();
   };
 
-  /** Answers why it could not be made; null when it was. */
+  /** Creates a reminder. Returns the reason when that failed, otherwise null. */
   async create({ title, note, date, time }: ForgetDraft): Promise<string | null> {
     const body = { title: title.trim(), note: note.trim(), remind_at: `${date}T${time}:00` };
     try {

@@ -17,12 +17,12 @@ interface State {
   tab: MessageTab;
   messages: LocalMessage[];
   unread: number;
-  /** Of all tabs. */
+  /** Unread messages of all tabs. */
   unreadRows: readonly LocalMessage[];
   loading: 'spinner' | 'pull' | null;
   /** The last load found no connection in the network edition. */
   isCutOff: boolean;
-  /** False while the backend has not answered: then the messages are those that the phone holds. */
+  /** False when the backend didn't answer and only the messages on the phone are shown. */
   isAnswered: boolean;
   /** Null outside of batch mode. */
   selection: ReadonlySet<string> | null;
@@ -33,10 +33,10 @@ async function isCutOffNow(): Promise<boolean> {
   return (await getReachability().catch(() => null))?.isConnected === false;
 }
 
-/** What the message centre shows and does. */
+/** State and actions of the message centre. */
 export class MessageCenter extends Watched<State> {
   private readonly loads = newestLoad();
-  /** Until the count is known, that of the phone stands in for it. */
+  /** False until the unread count is known. Until then the messages on the phone are counted. */
   private isCounted = false;
 
   constructor() {
@@ -52,12 +52,15 @@ export class MessageCenter extends Watched<State> {
     });
   }
 
-  /** What is stored shows at once; the backend's messages and the app's own notices join it as they come. */
+  /**
+   * Shows the stored messages at once, then adds the backend's messages and the app's own notices as they
+   * arrive.
+   */
   readonly loadMessages = async (loading: State['loading'] = 'spinner'): Promise<void> => {
     const isNewest = this.loads.start();
     const hasEnded = sessionMark();
     const show = (changes: Partial<State>) => isNewest() && this.change(changes);
-    // Rows and count together: the line with the count stands above the rows, and would push them down.
+    // Updates rows and count together: the count appears above the rows and would otherwise push them down.
     const showStored = async () => {
       const messages = await getLocalMessages(this.current().tab);
       const unreadRows = await getUnreadMessages();
@@ -102,7 +105,7 @@ export class MessageCenter extends Watched<State> {
     });
   };
 
-  /** Selects the row in batch mode, else marks it read. Answers whether it is to be opened. */
+  /** Selects the message in batch mode, otherwise marks it as read. Returns whether to open it. */
   readonly handleMessagePress = async ({ id, is_read }: LocalMessage): Promise<boolean> => {
     if (!this.current().selection) return is_read || this.markRead(new Set([id]));
     this.change({ selection: toggled(this.current().selection, id) });
@@ -117,7 +120,7 @@ export class MessageCenter extends Watched<State> {
     showToast({ kind: 'success', title: '已标记为已读' });
   };
 
-  /** Those that could not be deleted stay selected. */
+  /** Deletes the selected messages. Those that can't be deleted stay selected. */
   readonly handleBatchDelete = async (): Promise<void> => {
     const ids = [...(this.current().selection ?? [])];
     const gone = await deleteMessages(ids).catch(() => new Set<string>());

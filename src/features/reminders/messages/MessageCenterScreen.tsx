@@ -45,7 +45,7 @@ export function MessageCenterScreen() {
   const [center] = useState(() => new MessageCenter());
   const { tab, messages, unread, unreadRows, loading, isCutOff, isAnswered, selection } = useWatched(center);
   useOnFocus(() => void center.loadMessages());
-  // Notices tell of customers, reminders and visits, which may come late.
+  // Notices depend on customers, reminders and visits, whose answers may arrive late.
   useOnReplayed(() => center.loadMessages(null));
 
   const reload = () => center.loadMessages();

@@ -17,7 +17,7 @@ import { getNetMessage, type NetMessage } from './netMessages';
 interface State {
   isLoading: boolean;
   message: LocalMessage | null;
-  /** The empty text when the message leads to none. */
+  /** Empty when the message isn't about a customer. */
   customerId: string;
 }
 
@@ -31,7 +31,7 @@ async function findStored(id: string): Promise<LocalMessage | undefined> {
   return withId(id) ?? withId(localIdOf(id));
 }
 
-/** For display only: the next pull stores it. */
+/** Fetches a message only to show it: the next pull stores it. */
 async function fetchUnstored(serverId: string): Promise<LocalMessage | null> {
   const net = await askBackend(serverId);
   if (!net) return null;
@@ -45,7 +45,7 @@ const namedCustomerId = ({ customerId }: LocalMessage): string => trimmedText(cu
 const resolveCustomerId = async (message: LocalMessage): Promise<string> =>
   namedCustomerId(message) || trimmedText((await askBackend(serverMessageIdOf(message.id)))?.customerId);
 
-/** One message, by its id on the phone or the backend's. */
+/** State of a message's screen. The message is found by its id on the phone or on the backend. */
 export class MessageDetail extends Watched<State> {
   private readonly loads = newestLoad();
 
@@ -67,7 +67,7 @@ export class MessageDetail extends Watched<State> {
     show({ customerId: await resolveCustomerId(stored) });
   }
 
-  /** Says how it went, and answers whether the message is gone. */
+  /** Deletes the message and tells the user the result. Returns whether it is gone. */
   async delete({ id }: LocalMessage): Promise<boolean> {
     const isGone = await deleteMessages([id]).then(
       (gone) => gone.has(id),

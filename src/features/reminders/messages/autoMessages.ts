@@ -25,7 +25,7 @@ const EXPIRY_FIELDS = [
 const dayIn = (text: unknown) => trimmedText(text).slice(0, 10);
 const nameOf = ({ shop_sign_name, name }: Customer) => shop_sign_name || name || '未命名客户';
 
-/** Of an open follow-up. */
+/** Returns the notice for an open follow-up, if it is due. */
 function followUpNotice(customer: Customer, today: string): Notice | [] {
   const day = dayIn(customer.follow_up_date);
   if (day > today) return [];
@@ -69,7 +69,10 @@ function expiryNotices(customers: readonly Customer[], today: string, now: numbe
   );
 }
 
-/** Of a customer whose visits are not known nothing is said of a follow-up: it may be settled. */
+/**
+ * Returns the notices that apply now. Customers whose visits aren't known get none for a follow-up, which may
+ * be settled.
+ */
 export async function noticesFor(
   customers: readonly Customer[],
   reminders: readonly Reminder[],
@@ -86,7 +89,7 @@ export async function noticesFor(
   ];
 }
 
-/** Never fails. What cannot be read gives no notices, and ends none. */
+/** Updates the app's own notices. Never throws. Records that can't be read neither add nor remove notices. */
 export async function generateAutoMessages(): Promise<void> {
   const hasEnded = sessionMark();
   try {

@@ -5,8 +5,9 @@ import { timeOf } from '@/records/base/times';
 import { offlineMessages } from '@/records/reminders';
 
 /**
- * What the message centre lists: notices that the app makes itself, and copies of the backend's messages. The offline
- * edition has one list, the network edition one for each account. The messages that are answered must not be changed.
+ * Messages of the message centre: notices that the app creates itself, and copies of the backend's messages.
+ * The offline edition has one list, the network edition one for each account. Returned messages must not be
+ * modified.
  */
 export interface LocalMessage {
   id: string;
@@ -17,11 +18,14 @@ export interface LocalMessage {
   is_read: boolean;
   created_at: string;
   customerId?: string | number;
-  /** Deleted by its user while its reason holds: kept out of sight until that has ended. */
+  /**
+   * Deleted by the user although its reason still exists. Kept, but hidden, until that ends, so that it isn't
+   * added again.
+   */
   is_dismissed?: boolean;
 }
 
-/** A notice that is worked out again and again; its key keeps it from being listed twice. */
+/** A notice that is generated repeatedly. Its key prevents duplicates. */
 export interface GeneratedMessage extends Pick<LocalMessage, 'type' | 'title' | 'content'> {
   key: string;
   customerId?: string | number;
@@ -40,7 +44,7 @@ const NET_ID_PREFIX = idOfKey(NET_MESSAGE_KEY_PREFIX);
 
 export const localIdOf = (serverId: string): string => NET_ID_PREFIX + serverId;
 
-/** The backend's id of a stored copy; null for any other message. */
+/** Returns the backend's id of a stored copy; null for any other message. */
 export function serverMessageIdOf(localId: string | null | undefined): string | null {
   const id = String(localId ?? '');
   return (id.startsWith(NET_ID_PREFIX) && id.slice(NET_ID_PREFIX.length)) || null;
@@ -66,7 +70,9 @@ async function readUnordered(): Promise<LocalMessage[]> {
   }
 }
 
-/** Notices are made by the thousand in one moment, so each time text is read once. */
+/**
+ * Sorts messages, newest first. Thousands of notices may share one time, so each time text is parsed only once.
+ */
 function newestFirst(messages: readonly LocalMessage[]): LocalMessage[] {
   const times = new Map<string, number>();
   const present = messages.filter(Boolean);
@@ -76,18 +82,20 @@ function newestFirst(messages: readonly LocalMessage[]): LocalMessage[] {
   return present.sort((a, b) => times.get(b.created_at)! - times.get(a.created_at)!);
 }
 
-/** The work gets a list of its own, newest first, and answers null when there is nothing to store. */
+/**
+ * Changes the stored list. `work` gets a copy, newest first, and returns null when there is nothing to store.
+ */
 async function changeMessages(work: (messages: LocalMessage[]) => LocalMessage[] | null): Promise<void> {
   await (await ownList()).change((stored) => work(newestFirst(stored)) ?? stored);
 }
 
-/** Newest first; empty when the list cannot be read. */
+/** Returns the messages, newest first. Empty when the list can't be read. */
 export async function getLocalMessages(type?: string): Promise<LocalMessage[]> {
   const messages = newestFirst(await readUnordered());
   return !type || type === 'all' ? messages : messages.filter((message) => message.type === type);
 }
 
-/** Adds an unread message of now, with whatever further fields it is given. */
+/** Adds an unread message with the current time. Any other fields given are stored as well. */
 export async function addLocalMessage<Given extends Pick<LocalMessage, 'type' | 'title' | 'content'>>(
   fields: Given,
 ): Promise<LocalMessage> {
@@ -103,8 +111,8 @@ export async function addLocalMessage<Given extends Pick<LocalMessage, 'type' | 
 }
 
 /**
- * Lays items over the list in one write, or none when nothing changes. `merge` answers the entry as it is to be, the
- * very one it was given to leave it.
+ * Merges items into the list with one write, or none when nothing changes. `merge` returns the new entry, or
+ * the very one it was given to leave it unchanged.
  */
 function mergeIntoList<Item extends GeneratedMessage>(
   items: readonly Item[],
@@ -126,7 +134,10 @@ function mergeIntoList<Item extends GeneratedMessage>(
   });
 }
 
-/** A notice that is there takes the new texts and keeps its time and whether it was read. Never fails. */
+/**
+ * Adds or updates notices. An existing one gets the new texts, but keeps its time and whether it was read.
+ * Never throws.
+ */
 export async function upsertGeneratedMessages(items?: readonly GeneratedMessage[] | null): Promise<void> {
   if (!items?.length) return;
   const now = new Date().toISOString();
@@ -146,7 +157,9 @@ export async function upsertGeneratedMessages(items?: readonly GeneratedMessage[
 
 const REASONS = ['apt', 'rem', 'exp'] as const;
 
-/** Its reason can be looked up again: it stands, and stays deleted, as long as that holds. */
+/**
+ * A notice whose reason can be checked again. It stays listed, or deleted, for as long as the reason exists.
+ */
 export interface Notice extends GeneratedMessage {
   key: `${(typeof REASONS)[number]}_${string}`;
 }
@@ -154,7 +167,7 @@ export interface Notice extends GeneratedMessage {
 const hasReason = ({ id }: LocalMessage): boolean =>
   REASONS.some((reason) => id.startsWith(idOfKey(`${reason}_`)));
 
-/** Given all notices that hold now, forgets those that no longer do. */
+/** Removes the notices whose reason has ended. `holding` are all that still apply. */
 export function dropEndedNotices(holding: readonly Notice[]): Promise<void> {
   const ids = new Set(holding.map(({ key }) => idOfKey(key)));
   return changeMessages((messages) => {
@@ -163,7 +176,10 @@ export function dropEndedNotices(holding: readonly Notice[]): Promise<void> {
   });
 }
 
-/** A copy that is there keeps its texts; whether it is read, the backend says. Never fails. */
+/**
+ * Adds or updates copies of the backend's messages. An existing one keeps its texts, but takes the backend's
+ * read state. Never throws.
+ */
 export async function syncRemoteMessagesToLocal(items?: readonly RemoteMessage[] | null): Promise<void> {
   if (!items?.length) return;
   const now = new Date().toISOString();
@@ -191,15 +207,15 @@ export function deleteLocalMessages(ids: readonly string[]): Promise<void> {
   );
 }
 
-/** Newest first, strictly: a list that cannot be read is an error. For backups and merges. */
+/** Reads the messages for backups and merges, newest first. Throws when the list can't be read. */
 export const readLocalMessages = async (): Promise<LocalMessage[]> =>
   newestFirst(await (await ownList()).readStrict());
 
-/** For restores: takes the place of the whole list. */
+/** Replaces the whole list when a backup is restored. */
 export const saveLocalMessages = async (messages: readonly LocalMessage[]): Promise<void> =>
   (await ownList()).write([...messages]);
 
-/** The same in the list's turn: for merges, which must lose nothing that arrives meanwhile. */
+/** Changes the list for a merge, without losing messages that arrive meanwhile. */
 export async function mergeLocalMessages(
   change: (messages: readonly LocalMessage[]) => readonly LocalMessage[],
 ): Promise<void> {

@@ -19,13 +19,16 @@ import {
 } from './netMessages';
 
 /**
- * Keeps the phone's messages and the backend's in step. The backend's word wins, so a page that it answered before the
- * user read or deleted something is not used.
+ * Keeps the messages of phone and backend in sync. The backend wins, so an answer from before the user read or
+ * deleted something is discarded.
  */
 const pulls = newestLoad();
 let marksSent: Promise<unknown> = Promise.resolve();
 
-/** Copies the backend's newest messages to the phone. Never fails; false when the backend has not answered. */
+/**
+ * Copies the backend's newest messages to the phone. Returns false when the backend didn't answer. Never
+ * throws.
+ */
 export async function pullServerMessages(): Promise<boolean> {
   const hasEnded = sessionMark();
   const isCurrent = pulls.start();
@@ -45,7 +48,7 @@ export async function pullServerMessages(): Promise<boolean> {
   return true;
 }
 
-/** Fails when the phone cannot store it; the backend is told without waiting for it. */
+/** Marks messages as read. Throws when the phone can't store that; doesn't wait for the backend. */
 export async function markMessagesRead(ids: readonly string[]): Promise<void> {
   await markLocalMessagesRead(ids);
   const serverIds = ids.flatMap((id) => serverMessageIdOf(id) ?? []);
@@ -55,8 +58,8 @@ export async function markMessagesRead(ids: readonly string[]): Promise<void> {
 }
 
 /**
- * The one count of titles and badges: the backend's unread messages and the app's own notices, or what is unread on the
- * phone while the backend does not answer. Never fails.
+ * Returns the unread count for all titles and badges: the backend's unread messages and the app's own notices.
+ * While the backend doesn't answer, those on the phone are counted. Never throws.
  */
 export async function getLocalUnreadCount(): Promise<number> {
   const countOnBackend = async () => {
@@ -70,7 +73,7 @@ export async function getLocalUnreadCount(): Promise<number> {
   return onBackend + unread.filter(({ id }) => !serverMessageIdOf(id)).length;
 }
 
-/** One after another; answers the ids of those that the backend no longer has. */
+/** Deletes messages on the backend one by one. Returns the ids of those that it no longer has. */
 async function deleteServerMessages(ids: readonly string[], hasEnded: () => boolean): Promise<string[]> {
   const gone: string[] = [];
   try {
@@ -85,8 +88,8 @@ async function deleteServerMessages(ids: readonly string[], hasEnded: () => bool
 }
 
 /**
- * Answers the ids of those that are gone. One of the backend's goes only when it is gone there: else the next pull would
- * bring it back.
+ * Deletes messages and returns the ids of those that are gone. One of the backend's is only removed once it is
+ * gone there: otherwise the next pull would bring it back.
  */
 export async function deleteMessages(ids: readonly string[]): Promise<Set<string>> {
   const hasEnded = sessionMark();

@@ -5,7 +5,7 @@ import { fixed } from '@/ui/basics/theme';
 
 import type { LocalMessage } from './messageStore';
 
-/** How messages of each kind look, and what is said about them. */
+/** Icons, colours and texts for each kind of message. */
 interface Look {
   icon: IconName;
   color: string;
@@ -52,7 +52,7 @@ const SUMMARY_PARTS: Record<string, readonly string[]> = {
   审批通知: ['approval'],
 };
 
-/** The whole count, then the unread rows by kind, whatever tab is open. */
+/** Describes the unread messages: their total, then the number of each kind, whatever tab is open. */
 export function unreadSummary(unread: number, rows: readonly LocalMessage[]): string {
   const counts = new Map(Object.keys(SUMMARY_PARTS).map((label) => [label, 0]));
   for (const { type } of rows) {

@@ -26,8 +26,8 @@ const toasts = watchToasts();
 const notice = (key: string, content = '') => ({ key, type: 'contract', title: key, content });
 const titles = async () => (await getLocalMessages()).map(({ title }) => title);
 
-describe('the store', () => {
-  it('gives a notice new texts but keeps it read, and writes nothing when nothing changed', async () => {
+describe('the message store', () => {
+  it('updates the text of a notice but keeps it read, and writes only when something changed', async () => {
     await setAppMode('offline');
     await upsertGeneratedMessages([notice('a', '还剩 3 天'), notice('b')]);
     await markLocalMessagesRead(['gen_a']);
@@ -42,7 +42,7 @@ describe('the store', () => {
     expect(writes).toBe(0);
   });
 
-  it('loses nothing to changes at the same moment or to a failed read', async () => {
+  it('loses no message to simultaneous changes or a failed read', async () => {
     await setAppMode('offline');
     storedEntries.set('local_messages', '{"no":"list"}');
     const add = (title: string) => addLocalMessage({ type: 'system', title, content: '', is_read: true });
@@ -54,7 +54,7 @@ describe('the store', () => {
     expect(await getLocalUnreadCount()).toBe(3);
   });
 
-  it('keeps each account to its own messages, also when an answer comes after the sign-out', async () => {
+  it('keeps messages separate per account, even when an answer arrives after the sign-out', async () => {
     await signInOnPhone(company, people.wangLei);
     await upsertGeneratedMessages([notice('王磊的客户')]);
     company.requests.length = 0;
@@ -78,7 +78,7 @@ describe("the app's own notices", () => {
   const due = { id: '7', name: '天山', status: '有意向', follow_up_date: '2026-03-04' };
   const stored = () => storedEntries.get('local_messages');
 
-  it('stay deleted while their reason holds, and are forgotten with it', async () => {
+  it('stay deleted while their reason lasts, and are cleaned up afterwards', async () => {
     await setAppMode('offline');
     await saveLocalCustomers([due]);
     const center = new MessageCenter();
@@ -94,7 +94,7 @@ describe("the app's own notices", () => {
     expect(stored()).toBe('[]');
   });
 
-  it('end with their reason, but not when it could not be read', async () => {
+  it("are removed when their reason is gone, but not while the data can't be read", async () => {
     await signInOnPhone(company, people.wangLei);
     const ended = notice('exp_7_contract_expiry_date_2026-03-04');
     await upsertGeneratedMessages([ended, notice('remfired_1_2026-03-04')]);
@@ -122,7 +122,7 @@ it.each<[Partial<Customer>, string[]]>([
   ],
   [{ contract_expiry_date: '2026-04-04' }, ['合同即将到期 天山：合同到期日 2026-04-04，还剩 30 天']],
   [{ contract_expiry_date: '2026-04-05', competitor_expiry_date: '2025-12-04' }, []],
-])('on 5 March a customer with %j gives %j', async (fields, texts) => {
+])('on 5 March, a customer with %j gets the notices %j', async (fields, texts) => {
   const customer = { id: '7', name: '天山', status: '有意向', ...fields };
   const notices = await noticesFor(
     [customer],
@@ -139,7 +139,7 @@ it.each([
   ['2026-03-08T12:01:00', '23小时前'],
   ['2026-03-02T12:01:00', '6天前'],
   ['2026-03-02T12:00:00', '3/2'],
-])('at noon of 9 March %s is %s', (time, text) => {
+])('at noon on 9 March, the time %s is shown as "%s"', (time, text) => {
   expect(formatTime(time, new Date(2026, 2, 9, 12).getTime())).toBe(text);
 });
 
@@ -152,7 +152,7 @@ describe("the backend's messages", () => {
     return center;
   }
 
-  it('stay read and deleted after a refresh; one that the backend kept stays, selected', async () => {
+  it('stay read and deleted after a refresh, and stay selected if the deletion failed', async () => {
     const center = await openCenter(people.chenGang);
     const [meeting] = center.current().messages;
     expect([meeting!.title, center.current().unread]).toEqual(['📢 周五销售例会', 9]);
@@ -173,7 +173,7 @@ describe("the backend's messages", () => {
     });
   });
 
-  it("and the app's own notices have one count in title, summary and badge, also without an answer", async () => {
+  it("share one unread count with the app's own notices, even when the backend doesn't answer", async () => {
     const center = await openCenter(people.liNa);
     const agreed = async () => {
       const { unread, unreadRows } = center.current();
@@ -192,7 +192,7 @@ describe("the backend's messages", () => {
     expect(await agreed()).toBe(before - 1);
   });
 
-  it('are shown from a notification without being stored, and deleted only with the backend', async () => {
+  it('open from a notification unstored, and are deleted only when the backend confirms', async () => {
     await signInOnPhone(company, people.sunTao);
     const inbox = async () => (await company.as(people.sunTao).get('/api/v1/messages')).data;
     const [{ id, customerId }] = (await inbox()).records;

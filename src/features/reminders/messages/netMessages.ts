@@ -3,7 +3,7 @@ import { listOf, readEnvelope } from '@/core/backend/envelope';
 import { type Fields, firstGiven, firstPresent, hasValue } from '@/records/base/fields';
 import { sent } from '@/records/base/requests';
 
-/** The backend's messages: how they are asked for and read. A request that finds no network fails. */
+/** Requests for the backend's messages. They throw without network. */
 export interface NetMessage {
   id: string;
   type: string;
@@ -34,7 +34,7 @@ const readNetMessage = (net: Fields): NetMessage => ({
 
 const hasId = (net: Fields | null | undefined): net is Fields => hasValue(net?.id);
 
-/** The newest ones; none when the backend refuses. */
+/** Returns the newest messages; none when the backend refuses. */
 export async function listNetMessages(count: number): Promise<NetMessage[]> {
   const answer = await firstPage(count);
   if (!answer.ok) return [];
@@ -44,7 +44,7 @@ export async function listNetMessages(count: number): Promise<NetMessage[]> {
     .map(readNetMessage);
 }
 
-/** Null when the backend does not say. */
+/** Returns the number of unread messages; null when the backend doesn't tell. */
 export async function countUnreadNetMessages(): Promise<number | null> {
   const { code, data } = await readEnvelope<Fields>(await firstPage(MESSAGE_PAGE_SIZE));
   if (code !== 200) return null;
@@ -63,7 +63,9 @@ export async function markServerMessagesRead(ids: readonly string[]): Promise<vo
   await apiFetch(`${MESSAGES}/read`, sent('POST', { ids }));
 }
 
-/** Whether it is gone; so is one that the backend no longer knows. */
+/**
+ * Deletes a message. Returns whether it is gone, which is also true for one that the backend no longer knows.
+ */
 export async function deleteNetMessage(id: string): Promise<boolean> {
   const answer = await apiFetch(messagePath(id), sent('DELETE'));
   return answer.status === 404 || (answer.ok && (await readEnvelope(answer)).code === 200);

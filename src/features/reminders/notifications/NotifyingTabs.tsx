@@ -16,14 +16,17 @@ import { taps } from './taps';
 const COUNTING = { everyMs: 30_000 };
 /** After the first list has been drawn. */
 const SCHEDULING = { firstAfterMs: 2500 };
-/** The phone's question and its settings lie over the app. */
+/** Runs when the user returns from the permission dialog or the system settings, which cover the app. */
 const CATCHING_UP = { onForeground: true };
 /** At each start, and for an app that has stayed open over lunch or the night. */
 const NOTICING = { firstAfterMs: 0, onForeground: { afterBackgroundMs: 3_600_000 } };
-/** The first screen has read by then what the notices are worked out from. */
+/** By then the first screen has loaded the records that notices depend on. */
 const LISTS_STAND_MS = 10_000;
 
-/** A sign-in screen above the tabs may have changed the edition meanwhile, to one where nobody is signed in. */
+/**
+ * Schedules the reminders if somebody is signed in. A sign-in screen above the tabs may have changed the
+ * edition meanwhile.
+ */
 async function scheduleReminders(): Promise<void> {
   if (!(await isSessionReadyForNotificationNavigation())) return;
   await bootstrapReminderNotifications();
@@ -51,7 +54,7 @@ function useUnreadCount(): number {
   return unread;
 }
 
-/** The tabs of either edition with the count of unread messages. Once they stand, the reminders are scheduled anew. */
+/** Tabs of both editions, with the number of unread messages. Schedules the reminders once they are shown. */
 export function NotifyingTabs() {
   useBackgroundJob(SCHEDULING, scheduleReminders);
   useBackgroundJob(CATCHING_UP, async () => (await mayCatchUp()) && scheduleReminders());

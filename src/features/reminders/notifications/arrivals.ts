@@ -8,12 +8,12 @@ import { upsertGeneratedMessages } from '../messages/messageStore';
 import { attempt } from './attempt';
 import type { Taps } from './taps';
 
-/** What the app does when a notification arrives or is tapped, until the answered function is called. */
+/** Opens a screen. */
 export type Push = (path: string, params?: object) => void;
 
 const TOAST_MS = 4500;
 
-/** Opens screens until it is closed; a failure to open one is swallowed. */
+/** Returns `open`, which opens screens until `close` is called. A screen that can't be opened is ignored. */
 function doorTo(push: Push) {
   let isClosed = false;
   const open: Push = (...screen) => {
@@ -28,7 +28,9 @@ function doorTo(push: Push) {
 
 const isOfReminder = (data: Fields) => trimmedText(data.reminderId) !== '';
 
-/** A tap on a message opens its customer, or the message when it names none. */
+/**
+ * Opens the customer of a tapped message, or the message if it names none. Returns a function that stops this.
+ */
 export function routeMessageTaps(taps: Taps, push: Push): () => void {
   const { open, close } = doorTo(push);
   const stop = taps.listen((tap) => {
@@ -57,7 +59,10 @@ const recordFiredReminder = (data: Fields, onPress: () => void) =>
     showToast({ kind: 'info', title, text: when, duration: TOAST_MS, onPress });
   });
 
-/** A reminder that rings or is tapped leaves a notice and a toast; a tap on either opens its customer. */
+/**
+ * Adds a notice and shows a toast for each reminder that rings or is tapped; a tap opens its customer. Returns
+ * a function that stops this.
+ */
 export function followReminders(taps: Taps, push: Push): () => void {
   const { open, close } = doorTo(push);
   const safePushCustomerDetail = async (data: Fields) => {

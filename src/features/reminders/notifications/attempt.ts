@@ -1,6 +1,9 @@
 import { isNetworkError } from '@/records/queue';
 
-/** Notifications never trouble the user with their failures: one is logged under this text, and `otherwise` answered. */
+/**
+ * Runs work for notifications, whose failures the user isn't told about: they are logged, and `otherwise` is
+ * returned.
+ */
 export async function attempt<Result, Otherwise = undefined>(
   failure: string,
   work: () => Promise<Result>,
@@ -9,7 +12,7 @@ export async function attempt<Result, Otherwise = undefined>(
   try {
     return await work();
   } catch (error) {
-    // To be without signal is nothing unusual on the road.
+    // Having no network is normal on the road.
     console[isNetworkError(error) ? 'info' : 'error'](failure, error);
     return otherwise as Otherwise;
   }

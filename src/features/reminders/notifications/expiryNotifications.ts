@@ -58,7 +58,7 @@ export const cancelExpiryNotifications = (customerId: string): Promise<void> =>
     .then(() => notifications.cancel(idOf({ type: 'contract_expiry', customerId })))
     .catch(() => undefined);
 
-/** By the warning settings as they are on the phone. */
+/** Schedules all expiry notifications again, by the warning settings stored on the phone. */
 export const rescheduleAllExpiryNotifications = (): Promise<void> =>
   attempt('重新调度到期通知失败:', async () => {
     const stored = await attempt('加载预警配置失败:', readStoredWarningConfig, null);

@@ -10,8 +10,8 @@ import { fixed } from '@/ui/basics/theme';
 import { attempt } from './attempt';
 
 /**
- * The permission as the settings ask for it, and single notifications whose ids the platform makes and the phone
- * remembers. Nothing here fails. The notifications are offered to screens, which only ask for the permission.
+ * The notification permission as the settings ask for it, and single notifications, whose generated ids the
+ * phone remembers. Nothing here throws. The notifications are offered to screens; none calls them.
  */
 const ASKED_KEY = 'notification_permission_requested';
 const APPOINTMENT_CHANNEL = 'appointment-reminder';
@@ -45,7 +45,7 @@ export const setupNotificationChannels = (): Promise<void> =>
 export const getAllScheduledNotifications = (): Promise<ScheduledNotification[]> =>
   attempt('获取已调度通知失败:', () => notifications.scheduled(), []);
 
-/** So many minutes before that time of today, or of tomorrow when that is past. */
+/** Returns the moment that many minutes before a time of day: today, or tomorrow when that has passed. */
 function getNextReminderTime(time: string, minutesBefore: number): Date {
   const [hour = NaN, minute = NaN] = time.split(':').map(Number);
   const moment = new Date();
@@ -55,7 +55,10 @@ function getNextReminderTime(time: string, minutesBefore: number): Date {
   return moment;
 }
 
-/** The one notification before the beginning or the end of work. */
+/**
+ * Creates the functions that schedule and cancel the notification before work starts or ends. There is only one
+ * of each.
+ */
 function clockReminder(key: string, occasion: '上班' | '下班', type: string, usualMinutes: number) {
   const cancel = () =>
     attempt(`取消${occasion}打卡提醒失败:`, async () => {
@@ -96,7 +99,7 @@ export async function cancelAllCheckinReminders(): Promise<void> {
 const appointmentIds = jsonList<string>(NOTIFICATION_KEYS.appointments, { unreadableIsEmpty: true });
 const APPOINTMENTS = 'appointment notifications';
 
-/** Answers the notification's id; null when its moment has passed. */
+/** Returns the notification's id; null when its time has passed. */
 export function scheduleAppointmentReminder(
   appointment: Date,
   customerName: string,
@@ -106,7 +109,7 @@ export function scheduleAppointmentReminder(
     const at = new Date(appointment.getTime() - minutesBefore * 60_000);
     if (!(at.getTime() > Date.now())) return null;
     let id: string | null = null;
-    // Inside the change: when the list cannot be read, nothing rings that nobody could cancel.
+    // Scheduled inside the change: if the list can't be read, no notification remains that can't be cancelled.
     await appointmentIds.change(async (ids) => {
       id = await notifications.schedule({
         title: '预约提醒',

@@ -50,7 +50,7 @@ export async function getAdvanceMinutes(): Promise<number> {
 export const setAdvanceMinutes = (minutes: number): Promise<void> =>
   attempt(`${LOG_TAG} lead time not stored:`, () => keyValue.set(ADVANCE_KEY, String(minutes)));
 
-/** Both the system and the app's own switch allow it. */
+/** Returns whether both the system and the app's own switch allow notifications. */
 export async function mayNotify(): Promise<boolean> {
   if (!(await isNotificationEnabled())) return false;
   const status = await getNotificationPermissionStatus();

@@ -39,7 +39,7 @@ const setClock = (now: string) => vi.useFakeTimers({ toFake: ['Date'], now: new 
 const scheduled = () => [...notificationTray.scheduled.values()];
 
 describe('the alarms of reminders', () => {
-  it('ring at the lead time, and only for what is open and still to come', async () => {
+  it('ring at the set lead time, and only for open reminders in the future', async () => {
     setClock('2026-03-05T10:00:00');
     await setAppMode('offline');
     await setAdvanceMinutes(1440);
@@ -65,11 +65,11 @@ describe('the alarms of reminders', () => {
     expect(scheduledIds()).toEqual([clockIn]);
   });
 
-  it('are never more than the phone takes: the next ones ring, the others are scheduled at a later start', async () => {
+  it("never exceed the phone's limit: the next ones are set first, the rest at a later start", async () => {
     setClock('2026-03-05T08:00:00');
     await setAppMode('offline');
     const made = (days: number) => ({ ...reminderIn(days), id: String(days), created_at: '' });
-    // Each is later than all of the next ones.
+    // Stored in reverse order, the latest first.
     await saveReminders(Array.from({ length: 600 }, (_, index) => made(600 - index)));
     const days = () =>
       scheduledIds()
@@ -86,7 +86,7 @@ describe('the alarms of reminders', () => {
     expect(days()).toEqual(window(11));
   });
 
-  it('that the phone has not let ring are shown at the next start, once, while the appointment is ahead', async () => {
+  it('that the phone missed are shown once at the next start, if the appointment is still ahead', async () => {
     setClock('2026-03-04T12:00:00');
     await setAppMode('offline');
     await setAdvanceMinutes(1440);
@@ -101,7 +101,7 @@ describe('the alarms of reminders', () => {
     }
   });
 
-  it('outlast a start without signal', async () => {
+  it('stay scheduled after a start without signal', async () => {
     await signInOnPhone(company, people.wangLei);
     const count = await bootstrapReminderNotifications();
     company.faults.refuse(/./);
@@ -128,7 +128,7 @@ describe('the alarms of reminders', () => {
   });
 });
 
-it('warns at nine, so many days before a renewal or the end of a contract, but never late', async () => {
+it('warns at 9:00, 30 days before a renewal, but not when that time has already passed', async () => {
   setClock('2026-05-20T12:00:00');
   await setAppMode('offline');
   await saveLocalCustomers([
@@ -150,13 +150,13 @@ it.each([
   ['09:00', '2026-03-05T08:50:00', '2026-03-06T08:45:00'],
   ['00:10', '2026-03-05T12:00:00', '2026-03-05T23:55:00'],
   ['00:10', '2026-03-05T23:58:00', '2026-03-06T23:55:00'],
-])('has one alarm for work at %s: asked at %s it rings at %s', async (start, now, at) => {
+])('keeps one clock-in alarm: for work at %s, set at %s, it rings at %s', async (start, now, at) => {
   setClock(now);
   await Promise.all([scheduleClockInReminder('18:00'), scheduleClockInReminder(start)]);
   expect(scheduled()).toMatchObject([{ at: new Date(at) }]);
 });
 
-it('can cancel all single appointments, also those made at the same moment', async () => {
+it('cancels the alarms of all single appointments, even those made at the same moment', async () => {
   const inHours = (hours: number) =>
     scheduleAppointmentReminder(new Date(Date.now() + hours * 3_600_000), '天山');
   expect(await Promise.all([inHours(0.4), inHours(1), inHours(2)])).toEqual([null, ...scheduledIds()]);
@@ -177,7 +177,7 @@ describe('messages of the backend', () => {
     expect(notificationTray.shown).toHaveLength(6);
   });
 
-  it('ask for the permission once, and are not forgotten when it is refused', async () => {
+  it("ask for the permission once, and don't count as announced when it is refused", async () => {
     await signInOnPhone(company, people.liNa);
     permissionStates.set('notifications', 'denied');
     const { pollOnce } = new Broadcasts();
@@ -188,7 +188,7 @@ describe('messages of the backend', () => {
   });
 });
 
-describe('a tap', () => {
+describe('a tap on a notification', () => {
   async function ringing() {
     await setAppMode('offline');
     storedEntries.set('isLoggedIn', 'true');
@@ -202,7 +202,7 @@ describe('a tap', () => {
     return { taps, opened };
   }
 
-  it('on a reminder that rang opens its customer once, and leaves one notice', async () => {
+  it('opens the customer of the reminder once, and leaves one notice', async () => {
     await ringing();
     const { opened } = listen();
     deliverNotification('reminder_r1');
@@ -223,7 +223,7 @@ describe('a tap', () => {
     await eventually(() => expect(opened).toHaveLength(2));
   });
 
-  it('that started the app waits for the tabs, however old it is, and keeps the camera closed', async () => {
+  it('that started the app opens its screen once the tabs are ready, and keeps the camera closed', async () => {
     await ringing();
     deliverNotification('reminder_r1');
     notificationTray.launchingTap = { ...notificationTray.shown[0]!, date: 1 };

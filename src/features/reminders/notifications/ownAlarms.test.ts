@@ -34,7 +34,7 @@ const ringing = async () => {
   return (await notifications.scheduled()).map(({ body }) => body.split('\n')[0]).sort();
 };
 
-it("a phone rings for its user's own appointments; others' stay when their customer is deleted", async () => {
+it("rings only for the user's own reminders, and not once their customer is deleted", async () => {
   await signInOnPhone(company, people.wangLei);
   const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
   await addLocalReminder(appointment(id, '王磊的'));
@@ -51,7 +51,7 @@ it("a phone rings for its user's own appointments; others' stay when their custo
   expect(await ringing()).toEqual([]);
 });
 
-it('offline, the reminders of a deleted customer go with their notifications and events', async () => {
+it('in the offline edition, deleting a customer removes its notifications and calendar events', async () => {
   await setAppMode('offline');
   const [{ id }, { id: other }] = [
     await addLocalCustomer({ shop_sign_name: '昆仑酒店' }),

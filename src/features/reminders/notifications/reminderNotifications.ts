@@ -24,7 +24,10 @@ import {
   REMINDER_CHANNEL,
 } from './notificationService';
 
-/** The alarms of stored reminders. They stand in the phone's own schedule, known by the beginning of their ids. */
+/**
+ * Notifications of stored reminders. They are kept in the phone's own schedule and recognised by the prefix of
+ * their ids.
+ */
 export type ReminderNotificationData = {
   reminderId: string;
   customerId?: string | null;
@@ -34,15 +37,21 @@ export type ReminderNotificationData = {
 };
 
 const ID_PREFIX = alarmId('');
-/** Android refuses an app more than 500 alarms, and other notifications have theirs. Later ones follow at later starts. */
+/**
+ * Android allows an app 500 alarms, and other notifications need some of them. Later reminders are scheduled at
+ * later starts.
+ */
 const MOST = 400;
-/** Calls to the phone's schedule that are under way at once. */
+/** Number of simultaneous calls to the phone's schedule. */
 const AT_ONCE = 25;
 
-/** Changes take turns: a rescheduling must not bring back what was cancelled while it read the reminders. */
+/**
+ * Runs changes one after another: rescheduling must not bring back what was cancelled while it read the
+ * reminders.
+ */
 const inScheduleTurn = <Result>(work: () => Promise<Result>) => inTurn('reminder notifications', work);
 
-/** Null for a reminder that is not to ring. */
+/** Returns the notification of a reminder; null if it shouldn't ring. */
 function alarmOf(reminder: Reminder, advanceMinutes: number): (NotificationRequest & { id: string }) | null {
   const { id, customer_id, customer_name, content, appointment_date, appointment_time } = reminder;
   const at = appointmentMoment(appointment_date, appointment_time) - advanceMinutes * 60_000;
@@ -77,7 +86,7 @@ async function cancelAlarmsExcept(staying: ReadonlySet<string> = new Set()): Pro
 const inOrder = <Alarm extends { at: Date | null }>(alarms: readonly Alarm[]): Alarm[] =>
   [...alarms].sort((one, other) => Number(one.at) - Number(other.at));
 
-/** Answers the notification's id; null when there is nothing to schedule. */
+/** Returns the notification's id; null when there is nothing to schedule. */
 export function scheduleReminderNotification(
   reminder: Reminder,
   advanceMinutes = DEFAULT_ADVANCE_MINUTES,
@@ -104,10 +113,13 @@ export const cancelAllReminderNotifications = (): Promise<void> =>
 
 let isBehind = false;
 
-/** Nothing rings yet: notifications were forbidden until now, or the backend has not answered the reminders. */
+/**
+ * Returns whether reminders can be scheduled now that couldn't be before: notifications weren't allowed, or the
+ * backend didn't answer.
+ */
 export const mayCatchUp = async (): Promise<boolean> => isBehind && (await mayNotify());
 
-/** With what was missed, which is to ring at once: `at` is null. */
+/** Returns the notifications to schedule. Those that were missed have a null `at` and are shown at once. */
 async function comingAlarms() {
   isBehind = true;
   if (!(await mayNotify())) return [];
@@ -130,16 +142,19 @@ async function comingAlarms() {
     });
 }
 
-/** The phone's power saving ends apps with their alarms: those still stand in the schedule when their time has passed. */
+/**
+ * Returns the notifications that weren't shown because the phone's power saving stopped the app. They are still
+ * in the schedule although their time has passed.
+ */
 async function missedAlarms(): Promise<Set<string>> {
   const isPast = ({ at }: ScheduledNotification) => at !== null && at.getTime() <= Date.now();
   return new Set((await scheduledAlarms()).filter(isPast).map(({ id }) => id));
 }
 
 /**
- * Brings the phone's schedule in line with the stored reminders and answers how many are to ring. When those cannot be
- * read it fails and leaves the schedule alone. An alarm that stays is replaced, never cancelled first: the app may be
- * closed at any moment.
+ * Updates the phone's schedule from the stored reminders and returns how many will ring. Throws, and leaves the
+ * schedule unchanged, when they can't be read. An alarm that stays is replaced and never cancelled first, as
+ * the app may be closed at any moment.
  */
 export function rescheduleOrFail(): Promise<number> {
   const hasSignedOut = signOutMark();
@@ -159,11 +174,11 @@ export function rescheduleOrFail(): Promise<number> {
   });
 }
 
-/** The same for callers with nobody to tell: 0 when it failed. */
+/** Like `rescheduleOrFail`, but returns 0 on failure. */
 export const rescheduleAllNotifications = (): Promise<number> =>
   attempt(`${LOG_TAG} rescheduling failed:`, rescheduleOrFail, 0);
 
-/** At every start. Never fails. */
+/** Schedules the reminders at every start. Never throws. */
 export async function bootstrapReminderNotifications(): Promise<number> {
   const hasSignedOut = signOutMark();
   await initNotificationService();

@@ -7,17 +7,22 @@ import { type Fields, firstGiven, trimmedText } from '@/records/base/fields';
 
 interface Tap {
   data: Fields;
-  /** It has started the app. */
+  /** Whether the tap started the app. */
   isLaunch: boolean;
 }
 
 /** The app needs a moment to come to the front. */
 const RUNNING_DELAY_MS = 400;
 const LAUNCH_DELAY_MS = 600;
-/** A message's notification stays in the list, and every tap on it looks the same: a later one is meant anew. */
+/**
+ * Equal taps within this time count as one. Later ones are new: a message's notification stays in the list, and
+ * all taps on it look the same.
+ */
 const SAME_TAP_MS = 10_000;
 
-/** The taps on notifications, each told once to all who listen, and the moment at which one may open its screen. */
+/**
+ * Reports each tap on a notification once to all listeners, and opens its screen when the app is ready for it.
+ */
 export class Taps {
   private readonly listeners = new Set<(tap: Tap) => void>();
   private stopHearing = () => {};
@@ -32,7 +37,7 @@ export class Taps {
         (event) => void (event && this.tell(event, true)),
         () => undefined,
       ));
-      // The phone may report the launching tap here as well: it must be known as such by then.
+      // The phone may report the launching tap here as well. Waiting for it keeps it from being handled twice.
       this.stopHearing = notifications.onTapped((event) => void launch.then(() => this.tell(event, false)));
     }
     this.listeners.add(listener);
@@ -42,12 +47,12 @@ export class Taps {
     };
   }
 
-  /** Until then the start of the app would put its own screen in place of any that is opened. */
+  /** Called when the tabs are shown. Before that, the app's start would replace any screen that is opened. */
   tabFrameStands(): void {
     this.leaveStart();
   }
 
-  /** Opens the tap's screen in its time, if somebody is signed in and still is by then. */
+  /** Opens the tap's screen after a short delay, if somebody is signed in and still is by then. */
   async follow({ isLaunch }: Tap, open: () => void): Promise<void> {
     const hasSignedOut = signOutMark();
     if (!(await isSessionReadyForNotificationNavigation())) return;

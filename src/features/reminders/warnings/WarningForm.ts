@@ -11,7 +11,10 @@ import {
 
 interface State {
   config: WarningConfig;
-  /** Until then nothing is edited: the answer would overwrite it, and a save would store the defaults. */
+  /**
+   * Nothing can be edited until this is true: the loaded settings would overwrite it, and a save would store
+   * the defaults.
+   */
   isLoaded: boolean;
   isSaving: boolean;
   isJustSaved: boolean;

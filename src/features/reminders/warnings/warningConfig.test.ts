@@ -8,7 +8,7 @@ import { DEFAULT_WARNING_CONFIG, loadWarningConfig, saveWarningConfig } from './
 
 const company = await companyForTests();
 
-it('brings saved days to another phone, and keeps on this one what the backend did not take', async () => {
+it('loads saved warning days on another phone, and keeps them locally when the backend fails', async () => {
   await signInOnPhone(company, people.wangLei);
   await saveWarningConfig({ ...DEFAULT_WARNING_CONFIG, renewalDays: 7 });
   storedEntries.delete('contract_warning_config');
@@ -21,7 +21,7 @@ it('brings saved days to another phone, and keeps on this one what the backend d
   expect((await loadWarningConfig()).renewalDays).toBe(90);
 });
 
-it("reads the backend's settings in either spelling", async () => {
+it("reads the backend's settings in camel case and in snake case", async () => {
   await signInOnPhone(company, people.wangLei);
   const data = { renewal_days: '45', contractEnabled: false, contract_enabled: true, contractDays: null };
   company.faults.answer(/contract-warnings/, 200, { code: 200, data });

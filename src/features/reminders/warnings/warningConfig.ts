@@ -30,7 +30,9 @@ const stored = jsonEntry<Partial<WarningConfig> | null>('contract_warning_config
   accepts: (value) => typeof value === 'object',
 });
 
-/** As it is on the phone, without defaults; null when there is none. Fails when it cannot be read. */
+/**
+ * Reads the settings on the phone, without defaults; null when there are none. Throws when they can't be read.
+ */
 export const readStoredWarningConfig = stored.readStrict;
 
 function normNetSettings(data: Fields | null | undefined): WarningConfig {
@@ -58,13 +60,16 @@ async function loadFromBackend(): Promise<WarningConfig | null> {
   }
 }
 
-/** The backend's, else the phone's, else the defaults. Never fails. */
+/** Loads the backend's settings, else those on the phone, else the defaults. Never throws. */
 export async function loadWarningConfig(): Promise<WarningConfig> {
   const fromBackend = (await getAppMode()) === 'network' ? await loadFromBackend() : null;
   return fromBackend ?? { ...DEFAULT_WARNING_CONFIG, ...(await stored.read()) };
 }
 
-/** Fails with a text for the user; the phone's copy stays written when only the backend fails. */
+/**
+ * Saves the settings. Throws an error with a message for the user. If only the backend fails, the phone's copy
+ * is saved all the same.
+ */
 export async function saveWarningConfig(config: WarningConfig): Promise<void> {
   await stored.write(config);
   if ((await getAppMode()) === 'network')

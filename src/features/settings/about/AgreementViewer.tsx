@@ -8,7 +8,7 @@ interface AgreementViewerProps {
   onClose: () => void;
 }
 
-/** An agreement to read, over the whole screen. */
+/** Shows an agreement on the whole screen. */
 export function AgreementViewer({ title, text, onClose }: AgreementViewerProps) {
   return (
     <PageSheet label={title} onClose={onClose}>

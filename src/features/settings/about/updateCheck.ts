@@ -4,14 +4,16 @@ import { presentUpdateDialog } from '@/core/update/updatePrompt';
 import { appVersionName } from '@/platform/deviceInfo';
 import { showAlert } from '@/ui/dialogs';
 
-/** `latest` is empty until a check has learned it. */
+/** `latest` is empty until an update check has found it. */
 export function versionLine(latest: string): string {
   const own = `版本 ${appVersionName() || '1.1.8'}`;
   if (!latest) return own;
   return `${own}\u3000${compareVersionNames(latest, getLocalVersionName()) > 0 ? `最新 ${latest}` : '已是最新'}`;
 }
 
-/** Tells the user the outcome; an offer is waited for until it is answered. */
+/**
+ * Checks for an update and tells the user the result. When one is offered, resolves after the user's answer.
+ */
 export async function handleCheckUpdate(onLatest: (version: string) => void): Promise<void> {
   try {
     const result = await checkAppUpdate();

@@ -71,7 +71,7 @@ export function AccountSection({ isNetwork }: { isNetwork: boolean }) {
 
 interface DetailProps {
   label: string;
-  /** What is said to have been copied; the label unless given. */
+  /** Used in the message after copying; defaults to the label. */
   what?: string;
   value: string;
   missing?: string;

@@ -10,7 +10,9 @@ interface PhoneDialogProps {
   onClose: () => void;
 }
 
-/** Enters the phone number of the account. Nothing opens it as long as that number is what one signs in with. */
+/**
+ * Dialog for changing the account's phone number. Nothing opens it as long as users sign in with that number.
+ */
 export function PhoneDialog({ hasPhone, onSaved, onClose }: PhoneDialogProps) {
   const alert = useAlert();
   const [typed, setTyped] = useState('');

@@ -4,7 +4,7 @@ import { CN_MOBILE_RE } from '@/records/vocabulary/vocabularies';
 
 import { isOwnName } from '../profile/profileRecord';
 
-/** Who is signed in to the offline edition, if anybody. */
+/** The user signed in to the offline edition. */
 type OfflineUser = { phone: string; display_name: string } | null;
 
 const phoneIn = (user: StoredUser | null) => String(user?.phone || user?.mobile || '');
@@ -15,7 +15,7 @@ export const accountPhone = async (user: OfflineUser): Promise<string> =>
   phoneIn(await currentUser.read()) ||
   phoneIn(userIn(await userInfo.read()));
 
-/** Empty when no source knows more than the phone number. */
+/** Returns an empty string when only the phone number is known. */
 export async function accountName(user: OfflineUser): Promise<string> {
   const [phone, netUser, name, shown] = await Promise.all([
     accountPhone(user),
@@ -33,7 +33,7 @@ export async function accountName(user: OfflineUser): Promise<string> {
   return candidates.find((candidate) => isOwnName(candidate, phone)) ?? '';
 }
 
-/** None at all may be saved, too. */
+/** An empty phone number can be saved as well. */
 export const isSavablePhone = (phone: string): boolean => phone === '' || CN_MOBILE_RE.test(phone);
 
 export async function storeAccountPhone(phone: string): Promise<void> {

@@ -16,7 +16,7 @@ import { countPicturesOfSaves } from './waitingSaves';
 
 const countPending = async () => (await getPendingCount()) + (await getPendingLeadCount());
 
-/** What still waits after a run, and why: photo records, and the pictures that go with customers and visits. */
+/** Returns how many pictures are still waiting after a run and why, including those of customers and visits. */
 async function waitingText(failed: number): Promise<string> {
   const records = (await photosToSend(await getLocalPhotoRecordsOnly())).length - failed;
   const all = records + (await countPicturesOfSaves());
@@ -39,7 +39,7 @@ function outcomeOf(result: SyncResult | null, pending: number): Parameters<typeo
     : { kind: 'success', title: '当前没有待同步数据' };
 }
 
-/** Sends at the user's wish what the phone holds and the backend lacks. */
+/** Lets the user send waiting photos and records to the backend. */
 export class SyncTools extends Watched<{ pending: number; isUploading: boolean; isSyncing: boolean }> {
   constructor() {
     super({ pending: 0, isUploading: false, isSyncing: false });
@@ -52,7 +52,7 @@ export class SyncTools extends Watched<{ pending: number; isUploading: boolean; 
 
   readonly uploadPhotos = async (): Promise<void> => {
     this.change({ isUploading: true });
-    // An administrator may have just allowed it.
+    // An administrator may just have allowed uploads.
     refreshServerUploadSwitches();
     try {
       const { ok, fail } = await retryUploadUnuploaded();

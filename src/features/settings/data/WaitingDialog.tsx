@@ -8,10 +8,13 @@ import { showToast } from '@/ui/feedback/toast';
 
 import { dropSave, readWaitingSaves, retrySave, type WaitingSave } from './waitingSaves';
 
-/** In parts of the window's height: with title and button the dialog stays below 70 %. */
+/** Share of the window's height. With title and button, the dialog stays below 70 %. */
 const LIST_HEIGHT = 0.5;
 
-/** All that the backend has not taken; its user may drop each, and try again what was refused. */
+/**
+ * Lists everything that the backend hasn't accepted. The user can discard each entry, and retry those that were
+ * refused.
+ */
 export function WaitingDialog({ onClose }: { onClose: () => void }) {
   const [items, setItems] = useState<WaitingSave[] | null>(null);
   const { height } = useWindowDimensions();

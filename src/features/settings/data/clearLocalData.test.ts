@@ -23,7 +23,7 @@ beforeEach(async () => {
     storedEntries.set(key, '[]');
 });
 
-it('leaves files and a few entries, and nothing that could come back from memory', async () => {
+it('clears all data, even in memory, except files and a few entries', async () => {
   await updateFuelSettings({ fuel_price: 99 });
   await writeText(`${FILES}file_old.jpg`, '');
   await notifications.schedule({
@@ -47,7 +47,7 @@ it('leaves files and a few entries, and nothing that could come back from memory
   expect((await getFuelSettings()).fuel_price).toBe(DEFAULT_FUEL_SETTINGS.fuel_price);
 });
 
-it('fails when a table keeps its rows, and can be asked for again', async () => {
+it("fails when a table can't be cleared, and can be retried", async () => {
   sqliteFaults.fail = (sql) => sql.includes('DELETE FROM users');
   await expect(clearLocalData()).rejects.toThrow();
   expect([await getAppMode(), storedEntries.has('isLoggedIn')]).toEqual(['offline', true]);

@@ -23,8 +23,9 @@ const clearAllKeepKeys = [
 ];
 
 /**
- * Empties the phone of all records, settings and waiting changes; files stay. Fails unless all of it succeeded. The
- * entries go last: among them is the edition, without which the wipe could not be asked for again.
+ * Deletes all records, settings and waiting changes from the phone; files are kept. Throws unless everything
+ * succeeded. The stored entries are removed last: they include the edition, without which the wipe couldn't be
+ * retried.
  */
 export async function clearLocalData(): Promise<void> {
   await wipeLocalData(
@@ -46,6 +47,6 @@ export async function clearLocalData(): Promise<void> {
   await notifications.cancelAll();
   await clearNotificationsForLogout();
   await keyValue.removeMany((await keyValue.keys()).filter((key) => !clearAllKeepKeys.includes(key)));
-  // It forgets the copies in memory too.
+  // Also clears the copies in memory.
   await clearNetSession();
 }

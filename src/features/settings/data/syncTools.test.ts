@@ -12,7 +12,7 @@ const company = await companyForTests();
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
-it('tells of the pictures that wait after a run, and why', async () => {
+it('reports how many photos are still pending after an upload, and why', async () => {
   let text = '';
   registerToastListener((toast) => void (text = toast.text ?? ''));
   await signInOnPhone(company, '13900000005');

@@ -27,7 +27,7 @@ beforeEach(async () => {
   await signInOnPhone(company, '13900000005');
 });
 
-it('what was refused can be read in whole, tried again and dropped', async () => {
+it('a refused save can be read in full, retried and dropped', async () => {
   const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', phone: '138' });
   await company.offline();
   const visit = { visitType: '实地拜访', content: '见到老板\n月底签约' };
@@ -61,7 +61,7 @@ it('what was refused can be read in whole, tried again and dropped', async () =>
   expect(await getLocalVisits(id)).toHaveLength(1);
 });
 
-it('what a colleague has overtaken is told with what its user had typed', async () => {
+it("a conflict with a colleague's change shows both values", async () => {
   const [me, colleague] = [company.as('13900000005'), company.as('13900000001')];
   const there = { shopSignName: '天山餐厅', contractPrice: 0.4, needsGreenPower: false };
   const customer = `/api/v1/customers/${(await me.post('/api/v1/customers', there)).data.id}`;
@@ -99,7 +99,7 @@ it('what a colleague has overtaken is told with what its user had typed', async 
   await pendingLeads.drop(() => true);
 });
 
-it('a new customer that is thrown away is gone, though it had arrived', async () => {
+it('dropping a new customer also deletes it from the backend if it had arrived', async () => {
   company.faults.dropAnswer('POST /api/v1/customers', 1);
   await addLocalCustomer({ shop_sign_name: '扔掉的店' });
   const [save] = await readWaitingSaves();
@@ -111,7 +111,7 @@ it('a new customer that is thrown away is gone, though it had arrived', async ()
   expect([save!.name, data.customers]).toEqual(['扔掉的店', []]);
 });
 
-it('what no key opens any more is left out of the words', async () => {
+it("leaves data that can't be decrypted out of the description of a pending save", async () => {
   await company.offline();
   const { id } = await addLocalCustomer({ shop_sign_name: '昆仑酒店', phone: '13800138000' });
   await saveVisit({

@@ -19,9 +19,9 @@ export interface WaitingSave {
   key: string;
   kind: '客户' | '线索';
   name: string;
-  /** A line for each thing that is to be sent: the names of changed fields, or a visit's whole text. */
+  /** One line for each part: the names of the changed fields, or the whole text of a visit. */
   lines: string[];
-  /** Why it is not sent any more by itself. */
+  /** Why it was refused. It is then only sent again when the user retries it. */
   refused?: string;
 }
 
@@ -49,7 +49,10 @@ const WORDS: Readonly<Record<string, (data: Body) => string>> = {
 const lineOf = ({ kind, data, isUndone }: Part): string =>
   `${isUndone ? '删除' : ''}${WORDS[kind]?.(withoutSealed(data)) ?? '资料'}`;
 
-/** The fields of a change; with what was typed when a colleague has changed them since, so that its user can decide. */
+/**
+ * Returns the names of the changed fields. If a colleague has changed them since, includes the user's values,
+ * so that the user can decide.
+ */
 function changeLine(part: Part): string | null {
   const { compared } = kindOf(part);
   if (!compared) return null;
@@ -76,7 +79,7 @@ const asWords =
     };
   };
 
-/** Of this account, the oldest first; without the leads that are to stay on the phone. */
+/** Returns the saves of this account, oldest first, without private leads, which stay on the phone. */
 export async function readWaitingSaves(): Promise<WaitingSave[]> {
   const found: WaitingSave[] = [];
   for (const [kind, store] of STORES)
@@ -84,7 +87,7 @@ export async function readWaitingSaves(): Promise<WaitingSave[]> {
   return found;
 }
 
-/** Pictures of customers and visits that are still to be sent. */
+/** Counts the pictures of customers and visits that haven't been uploaded yet. */
 export async function countPicturesOfSaves(): Promise<number> {
   const saves = await pendingCustomers.listWaiting();
   const pictures = saves.flatMap(({ parts }) => parts.flatMap(({ data }) => [data.addresses, data.images]));
@@ -93,7 +96,10 @@ export async function countPicturesOfSaves(): Promise<number> {
 
 const storeOf = ({ kind }: WaitingSave): SaveStore => STORES.find(([name]) => name === kind)![1];
 
-/** A new record goes with all that hangs on it; what may have arrived of it is taken back. */
+/**
+ * Discards a save. For a new record, everything that belongs to it is discarded too, and whatever may have
+ * reached the backend is deleted there.
+ */
 export async function dropSave(save: WaitingSave): Promise<void> {
   const store = storeOf(save);
   const [stored] = await store.listStrict(({ key }) => key === save.key);
@@ -101,6 +107,6 @@ export async function dropSave(save: WaitingSave): Promise<void> {
   if (!(isNew && (await store.dropCreate(stored.id)))) await store.drop(({ key }) => key === save.key);
 }
 
-/** Fails with the reason when it is refused once more. */
+/** Throws with the reason when it is refused again. */
 export const retrySave = async (save: WaitingSave): Promise<void> =>
   void (await sendAgain(storeOf(save), save.key));

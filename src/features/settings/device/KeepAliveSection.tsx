@@ -21,8 +21,8 @@ const GOOD = hues.success.bright;
 const DOUBTFUL = hues.warning.bright;
 
 /**
- * Starts or stops the service by the guard's rule, and answers what became of it. The phone has none for an app that may
- * not know where it is.
+ * Starts or stops the service as the settings require, and returns the result. It doesn't run without the
+ * location permission.
  */
 async function settleService(): Promise<{ isRunning: boolean; mayLocate: boolean }> {
   await syncService().catch(() => undefined);

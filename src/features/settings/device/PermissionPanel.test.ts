@@ -10,7 +10,7 @@ it.each([
   [true, 'granted', 1, ['申请相册权限'], true],
   [true, 'blocked', 1, ['申请相册权限', '相册权限未开启'], false],
 ] as const)(
-  'with the answers %s and %s asks the phone %i times',
+  'with the answers %s in the app and %s on the phone, requests the permission %i times',
   async (yes, answer, asked, questions, isGranted) => {
     permissionStates.set('photos', 'undetermined');
     permissionAnswers.set('photos', answer);

@@ -36,7 +36,7 @@ const KINDS: Record<PermissionKey, PermissionKind> = {
   storage: 'storage',
 };
 
-/** Some phones never answer a request; the badge doesn't wait for them. */
+/** Some phones never answer a request, so the badge stops waiting after this time. */
 const PATIENCE_MS = 8000;
 
 async function queryPermissions(): Promise<Granted> {
@@ -53,7 +53,7 @@ interface PanelState {
   notification: 'granted' | 'denied' | 'undetermined';
 }
 
-/** What the phone allows the app, and the way to ask for the rest. */
+/** The app's permissions, and requests for missing ones. */
 export class PermissionPanel extends Watched<PanelState> {
   constructor(private readonly alert: Pick<AlertOperations, 'showConfirm' | 'showWarning'>) {
     super({ granted: {}, requesting: null, notification: 'undetermined' });

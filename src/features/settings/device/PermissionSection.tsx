@@ -19,7 +19,7 @@ export function PermissionSection() {
 
 function PermissionRows({ panel }: { panel: PermissionPanel }) {
   const { granted, requesting } = useWatched(panel);
-  // Mounted each time the section is opened.
+  // This component is mounted each time the section is opened.
   useEffect(() => void panel.query(), [panel]);
   return (
     <>
@@ -41,7 +41,7 @@ function PermissionRows({ panel }: { panel: PermissionPanel }) {
                 <Badge label={status} bg={hue.tint} text={hue.strong} />
               </View>
             }
-            // Not waited for: a request that is never answered must not hold the row.
+            // Not awaited, since a request that is never answered would block the row.
             onPress={() => void panel.handlePermissionPress(key, label, desc)}
           />
         );

@@ -32,14 +32,14 @@ it.each<[Record<string, string>, string | undefined, boolean]>([
   [{ offline_username: PHONE, userPhone: PHONE }, '未设置用户名', true],
   [{ offline_username: '离线用户', currentUser: user({ display_name: '小王' }) }, '小王', true],
   [{ currentUser: user({ display_name: PHONE }), display_name_cache: '老王' }, '老王', true],
-])('names the offline user of %j', async (entries, name, needsName) => {
+])('finds the name of the offline user in %j', async (entries, name, needsName) => {
   await setAppMode('offline');
   for (const [key, value] of Object.entries(entries)) storedEntries.set(key, value);
   const state = (await loaded()).current();
   expect([state.record?.nickname, state.needsName, state.isLoading]).toEqual([name, needsName, false]);
 });
 
-it('shows the stored user before the backend answers, then drops a team that was left and keeps the rights', async () => {
+it('shows the cached user first, then removes a team the user has left but keeps their rights', async () => {
   await signInOnPhone(company, people.chenGang);
   await currentUser.write({ phone: people.chenGang, group_id: 'old' });
   moveMember(company, people.chenGang, { teamId: null, groupId: null });
@@ -54,7 +54,7 @@ it('shows the stored user before the backend answers, then drops a team that was
   expect(await currentUser.read()).toMatchObject({ group_id: null });
 });
 
-it('shows nobody under the name of who was signed in before', async () => {
+it("never shows a user under the previous user's name", async () => {
   await signInOnPhone(company, people.wangLei);
   await loaded();
   await setAppMode('offline');
@@ -65,7 +65,7 @@ it('shows nobody under the name of who was signed in before', async () => {
   expect([await nameOf(people.wangLei), await nameOf(PHONE)]).toEqual(['王磊', '未设置用户名']);
 });
 
-it('changes the name only when the backend has taken it', async () => {
+it('changes the name only when the backend accepts it', async () => {
   await signInOnPhone(company, people.admin);
   const profile = await loaded();
   expect(await profile.handleSaveNickname('林')).toBe(false);

@@ -22,7 +22,7 @@ interface ProfileState extends Identity {
   isSignedInOffline: boolean;
 }
 
-/** A real name is given once; only administrators change theirs. */
+/** A real name can only be set once, except by administrators. */
 export const isNameLocked = ({ real_name, role }: ProfileRecord): boolean =>
   !!real_name && !isAdministrator(role);
 
@@ -31,7 +31,7 @@ function refuse(title: string, text?: string): false {
   return false;
 }
 
-/** Who is signed in, for the profile tab: what the phone knows at once, then what the backend says. */
+/** The signed-in user for the profile tab: first as stored on the phone, then as answered by the backend. */
 export class Profile extends Watched<ProfileState> {
   private readonly loads = newestLoad();
 
@@ -62,7 +62,7 @@ export class Profile extends Watched<ProfileState> {
     }
   }
 
-  /** Answers whether the name was taken; else the user has been told why not. */
+  /** Returns whether the name was saved. If not, the user has been told why. */
   async handleSaveNickname(typed: string): Promise<boolean> {
     const { record } = this.current();
     const name = typed.trim();
@@ -70,7 +70,7 @@ export class Profile extends Watched<ProfileState> {
     if (!name) return refuse('实名不能为空');
     if (isNameLocked(record)) return refuse('实名已锁定，无法修改（管理员除外）');
 
-    // An answer that is still under way knows the old name.
+    // An answer still in flight contains the old name.
     this.loads.stop();
     const named = { ...record, nickname: name, display_name: name, real_name: name };
     try {
@@ -105,7 +105,7 @@ export class Profile extends Watched<ProfileState> {
   }
 }
 
-/** Null without a good answer. */
+/** Returns null on failure. */
 async function askBackend(isWanted: () => boolean): Promise<NetUser | null> {
   const hasEnded = sessionMark();
   try {
@@ -116,7 +116,7 @@ async function askBackend(isWanted: () => boolean): Promise<NetUser | null> {
   }
 }
 
-/** The offline sign-in takes the name from there. */
+/** Stores the name where the offline sign-in looks for it. */
 async function recordForPhone(name: string, otherwise = ''): Promise<void> {
   const phone = (await userPhone.readStrict()) || otherwise;
   await setRealNameForPhone(phone, name);

@@ -28,7 +28,7 @@ import { UserCard } from './UserCard';
 
 const iconColor = hues.primary.bright;
 
-/** The third tab of both editions: who is signed in, the way to the settings, and the way out. */
+/** The third tab of both editions, with the user, the settings and signing out. */
 export function ProfilePage() {
   const router = useSafeRouter();
   const { updateUser } = useAuth();

@@ -2,7 +2,7 @@ import type { NetUser } from '@/core/session/netToken';
 import { currentUser, type CurrentUser, userName, userPhone, userRole } from '@/core/session/signedIn';
 import { textEntry } from '@/core/storage/textEntry';
 
-/** What the profile's card shows, and what is written back as the signed-in user's display record. */
+/** The data of the profile card, which is also stored as the signed-in user's display record. */
 export type ProfileRecord = Partial<CurrentUser> & {
   nickname: string;
   display_name: string;
@@ -18,9 +18,12 @@ export interface Identity {
 
 const NO_NAME = '未设置用户名';
 
-/** The last name that the network edition knew of its user. */
+/** The network edition's last known name for its user. */
 const lastName = textEntry('display_name_cache');
-/** Whose it is: it outlasts the sign-out, and the next to sign in must not be shown under it. */
+/**
+ * The phone number that this name belongs to. Both remain after signing out, and the next user must not be
+ * shown under that name.
+ */
 const lastNamePhone = textEntry('display_name_cache_phone');
 
 async function keepName(name: string, phone: string): Promise<void> {
@@ -66,7 +69,7 @@ export async function networkIdentity(user: NetUser): Promise<Identity> {
   return { record: recordOf(name, user.role, account), needsName: !own };
 }
 
-/** From what the sign-ins left on the phone. */
+/** Returns the user from the data that sign-ins stored on the phone. */
 export async function storedIdentity(): Promise<Identity> {
   const [user, name, role, phone] = await Promise.all([
     currentUser.readStrict(),

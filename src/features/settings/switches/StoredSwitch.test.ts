@@ -9,7 +9,7 @@ import { StoredSwitch } from './StoredSwitch';
 it.each([
   ['fails', { read: getCameraAutoOpen, write: setCameraAutoOpen }],
   ['says nothing', { read: isKeepAliveEnabled, write: setKeepAliveEnabled }],
-])('returns to the stored value when the store %s', async (_, store) => {
+])("returns to the stored value when a change can't be saved and the store %s", async (_, store) => {
   const stored = new StoredSwitch(store, true);
   keyValueFaults.fail = (operation) => operation === 'set';
   const flip = stored.flip(false);

@@ -6,7 +6,7 @@ export interface SwitchStore {
   write(isOn: boolean): Promise<unknown>;
 }
 
-/** Some switches share an entry, which each reads and writes back whole. */
+/** Switches that share a stored entry each read and write all of it, so they take turns. */
 const FLIPS = 'settings switches';
 
 /** A switch that shows a flip at once, and returns to the stored value when the flip could not be stored. */
@@ -26,7 +26,7 @@ export class StoredSwitch extends Watched<{ isOn: boolean }> {
     if (isOn !== null && isNewest()) this.change({ isOn });
   }
 
-  /** Answers whether it was stored. The value is read back: some stores keep their failures to themselves. */
+  /** Returns whether the value was stored. It is read back, since some stores don't report errors. */
   async flip(isOn: boolean): Promise<boolean> {
     const isNewest = this.changes.start();
     this.change({ isOn });

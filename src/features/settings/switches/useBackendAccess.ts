@@ -11,7 +11,10 @@ const WHILE_ON =
   '已开启：普通用户可登录后台，但只能看到自己业务范围内的只读页面（客户 / 线索 / 统计 / 排行榜 / 提醒 / 消息 / 查重等）；用户管理、团队管理、系统配置、安全审计、导出管理等页面对普通用户隐藏，且接口层同样拒绝访问。App 内功能不受影响。';
 const WHILE_OFF = '已关闭（默认）：普通用户无法登录管理后台，只能使用 App。';
 
-/** The super administrator's switch for the backend's own site; null for all others, and until it has been read. */
+/**
+ * The super administrator's switch for access to the management site; null for other users, and until it is
+ * loaded.
+ */
 export function useBackendAccess() {
   const [value, setValue] = useState<boolean | null>(null);
 

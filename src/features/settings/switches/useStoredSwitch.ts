@@ -5,13 +5,13 @@ import { useAlert } from '@/ui';
 
 import { StoredSwitch, type SwitchStore } from './StoredSwitch';
 
-/** Says that a setting could not be stored. */
+/** Returns a function that shows the message for a setting that couldn't be stored. */
 export function useUnsavedAlert(): () => void {
   const alert = useAlert();
   return () => void alert.showError('设置失败', '无法保存设置，请重试');
 }
 
-/** `value` and `onChange` of a `SwitchRow`; the change answers whether it was stored. */
+/** Returns `value` and `onChange` for a `SwitchRow`. `onChange` resolves to whether the value was stored. */
 export function useStoredSwitch(store: SwitchStore, meanwhile = true) {
   const sayUnsaved = useUnsavedAlert();
   const [stored] = useState(() => new StoredSwitch(store, meanwhile));

@@ -4,9 +4,9 @@ import type { PeopleShown } from '@/records/people/peopleShown';
 
 import { type Records, type RunCache, Sources } from './sources';
 
-/** The same records, but after a second without an answer those that the phone holds, if any. */
+/** Records that fall back on cached ones, if any, when the backend doesn't answer within a second. */
 class EarlyRecords implements Records {
-  /** Some are those of the phone, and the backend's are still awaited. */
+  /** Whether some of the records are cached ones, with the backend's answer still pending. */
   isEarly = false;
   readonly viewsOf: Records['viewsOf'];
   readonly keptApartFrom: Records['keptApartFrom'];
@@ -32,7 +32,9 @@ class EarlyRecords implements Records {
   }
 }
 
-/** Counts what the backend answers; while it does not, `showEarly` gets what is counted of the records on the phone. */
+/**
+ * Counts the backend's records. While it doesn't answer, `showEarly` gets the figures of the cached records.
+ */
 export async function countSoon<Counted>(
   cache: RunCache,
   people: PeopleShown,

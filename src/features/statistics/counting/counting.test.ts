@@ -26,7 +26,7 @@ it.each<[string, VisitPeriod, string]>([
   expect(describeVisitPeriod({ period, customStart: '', customEnd: '' })).toBe(text);
 });
 
-it('counts a status where an entry lies in the period, and a contract by its own date', () => {
+it('counts a status by visits in the period, and a contract by its own date', () => {
   onThursday();
   const records = [
     { id: 'twice' },
@@ -53,7 +53,7 @@ it('counts a status where an entry lies in the period, and a contract by its own
   });
 });
 
-it('what is sent to others counts the contracts of these days as signed, not the visits to who has one', async () => {
+it('shared figures count contracts signed in the period, not visits to signed customers', async () => {
   await setAppMode('offline');
   for (const contract_date of [todayKey(), '2020-01-01', '2020-01-01']) {
     const { id } = await addLocalCustomer({ status: '我方已签约', contract_date });
@@ -64,7 +64,7 @@ it('what is sent to others counts the contracts of these days as signed, not the
   expect(spanStats.signed).toBe(1);
 });
 
-it('counts on the tab who was seen last in the period, for others whoever was seen in it', async () => {
+it('the tab counts customers last visited in the period, shared figures all visited in it', async () => {
   onThursday();
   await setAppMode('offline');
   const { id } = await addLocalCustomer({ status: '有意向' });
@@ -77,7 +77,7 @@ it('counts on the tab who was seen last in the period, for others whoever was se
   expect([statusStats.interested, spanStats.interested]).toEqual([0, 1]);
 });
 
-it('groups the visits of a period, numbered customers first, and filters them as it counts them', () => {
+it('groups visits by customer, numeric ids first, and counts only the filtered type', () => {
   const visits = [
     visit('12', at(17), { visit_type: '首次拜访' }),
     visit('abc', at(17), { visit_type: '电话回访', customer_name: '已删除的店' }),
@@ -102,7 +102,7 @@ it('groups the visits of a period, numbered customers first, and filters them as
   expect([list('phone').totals.total, list('onsite').totals.total]).toEqual([2, 3]);
 });
 
-it('shows five regions at most, equal ones in their order', () => {
+it('shows at most five regions, the largest first and ties in a fixed order', () => {
   const routes = ['北京', '和田市', '和田县', '库尔勒', '温宿县', '克州', '喀什市'];
   const regions = countRegions([...routes.map((route) => ({ route })), {}]);
   expect(leadingRegions(regions)).toEqual([

@@ -6,7 +6,7 @@ import { readCustomerList, readCustomerOutlines } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 import { needsAddress } from '@/records/vocabulary/places';
 
-/** Of several with one id the first; those without an id all stay. */
+/** Removes duplicate ids, keeping the first record. Records without an id all stay. */
 export function eachOnce<Item extends { id?: unknown }>(records: readonly Item[]): Item[] {
   const ids = new Set<string>();
   return records.filter(({ id }) => !id || (!ids.has(String(id)) && ids.add(String(id))));
@@ -14,19 +14,20 @@ export function eachOnce<Item extends { id?: unknown }>(records: readonly Item[]
 
 export interface CountedCustomers {
   customers: readonly Customer[];
-  /** False without an answer: then the backend's customers are those that it has answered before. */
+  /** False when the backend didn't answer and these are its cached customers. */
   isWhole: boolean;
 }
 
-/** The customers of the edition, each id once. */
+/** Reads the customers of the active edition, without duplicates. */
 export async function readCountedCustomers({ waits = true } = {}): Promise<CountedCustomers> {
   const { customers, isWhole } = await readCustomerList(undefined, { counts: true, waits });
   return { customers: eachOnce(customers), isWhole };
 }
 
 /**
- * The phone's own customers without their personal data, which take seconds to decrypt after a start; null once that is
- * done. `withPlaces` adds the address of each whose region nothing else tells.
+ * Reads the phone's own customers without their personal data, which takes seconds to decrypt after a start.
+ * Returns null when the whole list is as quick to read, and in the network edition. `withPlaces` adds the
+ * address where the region can't be told without it.
  */
 export async function readCountedOutlines({ withPlaces = false } = {}): Promise<CountedCustomers | null> {
   const found =
@@ -42,7 +43,7 @@ export async function readCountedOutlines({ withPlaces = false } = {}): Promise<
   return { customers, isWhole: true };
 }
 
-/** Those that an older version kept apart, unless they are among the customers. */
+/** Reads the customers that an older version stored separately, leaving out those already in `customers`. */
 export async function readCustomersKeptApart(customers: readonly Customer[]): Promise<Customer[]> {
   const kept = await getOfflineCustomers();
   if (kept.length === 0) return [];

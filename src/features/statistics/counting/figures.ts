@@ -5,24 +5,24 @@ import type { Sources } from './sources';
 import type { StatusStats } from './statusStats';
 import type { VisitList } from './visitRows';
 
-/** A list that came only in part makes no spreadsheet and no picture. */
+/** Error for an incomplete list, from which no spreadsheet or picture is made. */
 export const NOT_WHOLE = '客户列表加载失败，请检查网络';
 
 export interface SpanStats {
-  /** By status the customers seen in the span; as signed those whose contract is dated in it, seen or not. */
+  /** Customers followed up in the span, by status. `signed` instead counts the contracts dated in the span. */
   spanStats: StatusStats;
-  /** The customers entered in it. */
+  /** Number of customers created in the span. */
   added: number;
 }
 
-/** What the tab shows at one moment: all texts, pictures and spreadsheets are made from it. */
+/** Snapshot of the tab's figures, from which all texts, pictures and spreadsheets are made. */
 export interface Figures extends VisitList, SpanStats {
   span: VisitSpan;
-  /** Of the tab's status period. */
+  /** Counted for the tab's status period, not for `span`. */
   statusStats: StatusStats;
   shareSettings: ShareSettings;
   exportSettings: ExportSettings;
-  /** False while they are only what the phone knows without the backend. */
+  /** False when the backend didn't answer and cached records were counted. */
   isWhole: boolean;
   sources: Sources;
 }

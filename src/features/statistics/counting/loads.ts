@@ -8,11 +8,11 @@ import type { Sources } from './sources';
 import { countAdded, countStatuses, latestEntries } from './statusStats';
 import { visitList, visitRows, type VisitTypeFilter } from './visitRows';
 
-/** The four things that the tab counts. */
+/** Loaders for the figures of the statistics tab. */
 
 /**
- * A customer who was seen last month and again this month counts for this month alone; with `anyVisit` for both, as the
- * texts of both list that customer.
+ * Counts customers by status, each only in the period of the last visit; with `anyVisit`, in every period with
+ * a visit. Shared texts need that, as they list the customer in each of them.
  */
 export async function loadStatusStats(sources: Sources, days: DayWindow | null, { anyVisit = false } = {}) {
   const [{ customers, isWhole }, leads, visits] = await Promise.all([
@@ -44,7 +44,7 @@ export async function loadVisitList(sources: Sources, span: VisitSpan, filter: V
   };
 }
 
-/** For what is sent to others: the counts of the same days as its visits. */
+/** Counts the customers for what is shared, on the same days as the visits listed there. */
 export async function loadSpanStats(
   sources: Sources,
   span: VisitSpan,

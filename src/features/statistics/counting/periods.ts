@@ -34,11 +34,11 @@ export interface VisitSpan {
 const daysOf = (period: Exclude<StatusPeriod, 'all'>) =>
   periodWindow(period === 'last_month' ? 'lastMonth' : period);
 
-/** The first and the last day, as of now. */
+/** Returns the first and last day of the span, as of today. */
 export const rangeFor = ({ period, customStart, customEnd }: VisitSpan): [string, string] =>
   period === 'custom' ? [customStart, customEnd] : daysOf(period);
 
-/** Null for "全部", which also counts records without a day. */
+/** Returns the days of a period; null for "全部", which also counts records without a date. */
 export const statusDays = (period: StatusPeriod): DayWindow | null =>
   period === 'all' ? null : daysOf(period);
 
@@ -48,11 +48,11 @@ export const shortDay = (day: string): string => day.split('-').slice(1).map(Num
 /** "12/14 ~ 12/17" */
 export const describeVisitPeriod = (span: VisitSpan): string => rangeFor(span).map(shortDay).join(' ~ ');
 
-/** As texts and pictures for others name it. */
+/** Returns the period's name for shared texts and pictures. */
 export const getPeriodLabel = (period: VisitPeriod): string =>
   period === 'today' ? '今日' : period === 'yesterday' ? '昨日' : VISIT_PERIODS[period];
 
-/** Today and yesterday by their one day, any other period from its first to its last. */
+/** Formats the dates of a span: one day for today and yesterday, otherwise the first and the last. */
 export function rangeText(span: VisitSpan, write: (day: string) => string): string {
   const [first, last] = rangeFor(span).map(write);
   return span.period === 'today' || span.period === 'yesterday' ? first! : `${first} 至 ${last}`;

@@ -1,7 +1,9 @@
 import type { Fields } from '@/records/base/fields';
 import { placeOf, STATS_REGIONS, type StatsRegion } from '@/records/vocabulary/places';
 
-/** For each region its customers, and those of its places in the order in which they were met. */
+/**
+ * Number of customers by region. `children` has the number by place, in the order in which places first occur.
+ */
 export type RegionDistribution = Record<StatsRegion, { count: number; children: Map<string, number> }>;
 
 export function countRegions(customers: readonly Fields[]): RegionDistribution {
@@ -20,7 +22,7 @@ export function countRegions(customers: readonly Fields[]): RegionDistribution {
 
 const MOST_SHOWN = 5;
 
-/** Of those with customers, the one with the most first. */
+/** Returns up to five regions that have customers, largest first. */
 export const leadingRegions = (regions: RegionDistribution): StatsRegion[] =>
   STATS_REGIONS.filter((region) => regions[region].count > 0)
     .sort((one, other) => regions[other].count - regions[one].count)

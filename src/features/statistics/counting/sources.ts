@@ -21,7 +21,7 @@ import {
 
 interface CountedVisits {
   visits: readonly Visit[];
-  /** False when the backend did not answer: they are those that were read last. */
+  /** False when the backend didn't answer and these are the visits read last. */
   isWhole: boolean;
 }
 
@@ -30,7 +30,10 @@ interface CountedLeads {
   isWhole: boolean;
 }
 
-/** Fails when none can be read and none were read before: an empty list would pass for a day without visits. */
+/**
+ * Reads all visits, or those read last when the backend doesn't answer. Throws when there are none of these
+ * either: an empty list would look like a day without visits.
+ */
 export async function readCountedVisits(): Promise<CountedVisits> {
   try {
     return { visits: await readAllVisitsCached(), isWhole: true };
@@ -46,17 +49,22 @@ async function readCountedLeads({ waits = true } = {}): Promise<CountedLeads> {
   return { leads: eachOnce(leads), isWhole };
 }
 
-/** What the loads, exports and shares of the tab have in common from one full load to the next. */
+/** Records that the tab's loads, exports and shares have in common until the next full load. */
 export class RunCache {
   private customerRun: Promise<CountedCustomers> | null = null;
   private leadRun: Promise<CountedLeads> | null = null;
   private visitRun: { epoch: number; visits: Promise<CountedVisits> } | null = null;
 
-  /** For the same records these answer what they made before: a tap on another period converts nothing anew. */
+  /**
+   * These remember their last result, so that choosing another period doesn't convert the same records again.
+   */
   readonly viewsOf = lastResult((visits: readonly Visit[]) => visits.map(visitView));
   readonly keptApartFrom = lastResult(readCustomersKeptApart);
 
-  /** What the phone holds while the backend does not answer. Where it holds nothing: null, or the answer after all. */
+  /**
+   * Cached records, for while the backend doesn't answer. Without any, these return null or wait for the
+   * backend.
+   */
   readonly held = {
     customers: sharedRun(() => readCountedCustomers({ waits: false })),
     leads: sharedRun(() => readCountedLeads({ waits: false })),
@@ -67,15 +75,15 @@ export class RunCache {
     reminders: async (status?: string) => this.knownReminders.get(status) ?? null,
   };
 
-  /** The reminders are as they were answered last: they serve without network. */
+  /** `knownReminders` are those read last, which are still shown without network. */
   constructor(private readonly knownReminders = new Map<string | undefined, readonly Reminder[]>()) {}
 
-  /** For the next full load. */
+  /** Returns a cache for the next full load, which keeps only the known reminders. */
   renewed(): RunCache {
     return new RunCache(this.knownReminders);
   }
 
-  /** An answer that failed or came only in part doesn't serve the next load, which asks anew. */
+  /** Reads the customers once. A failed or incomplete answer isn't cached: the next load asks again. */
   customers(): Promise<CountedCustomers> {
     if (this.customerRun) return this.customerRun;
     const run = (this.customerRun = readCountedCustomers());
@@ -84,7 +92,10 @@ export class RunCache {
     return run;
   }
 
-  /** Offline one reading serves until a visit is written; the backend is asked once by all who ask at the same time. */
+  /**
+   * Reads the visits. Offline they are cached until the next save; in the network edition only simultaneous
+   * calls share a request.
+   */
   visits(isNetwork: boolean): Promise<CountedVisits> {
     const epoch = netListCacheEpoch();
     if (this.visitRun?.epoch === epoch) return this.visitRun.visits;
@@ -95,7 +106,7 @@ export class RunCache {
     return visits;
   }
 
-  /** They serve as long as visits do. */
+  /** Reads the leads, cached for as long as visits are. */
   leads(isNetwork: boolean): Promise<CountedLeads> {
     if (!consumeOutcallDirty(this) && this.leadRun) return this.leadRun;
     const run = (this.leadRun = readCountedLeads());
@@ -119,7 +130,7 @@ export type Records = Pick<
   'customers' | 'visits' | 'leads' | 'reminders' | 'viewsOf' | 'keptApartFrom'
 >;
 
-/** The records of those whom the people button names. */
+/** Records of the people selected with the people button. */
 export class Sources {
   constructor(
     private readonly cache: Records,
@@ -130,13 +141,13 @@ export class Sources {
     return this.people.people.me.isNetwork;
   }
 
-  /** In a line for others; the empty text when they are the user alone. */
+  /** Returns the names of these people for shared texts; empty when it is only the user. */
   readonly peopleNamed = (): Promise<string> => peopleNamed(this.people);
 
   private readonly owned = <Item extends object>(records: readonly Item[], people = this.people) =>
     people.isEverybody ? records : records.filter((record) => people.owned(record));
 
-  /** `all` are followed by those that an older version kept apart. */
+  /** `all` ends with the customers that an older version stored separately. */
   async customers(people = this.people): Promise<CountedCustomers & { all: readonly Customer[] }> {
     const { customers: found, isWhole } = await this.cache.customers();
     const customers = this.owned(found, people);
@@ -144,16 +155,19 @@ export class Sources {
     return { customers, all: keptApart.length > 0 ? [...customers, ...keptApart] : customers, isWhole };
   }
 
-  /** Spreadsheets hold a group or team as a whole, whoever of it is picked. */
+  /**
+   * Returns the customers for spreadsheets, which cover the whole group or team even if single people are
+   * picked.
+   */
   readonly customersToExport = () => this.customers(this.people.withoutPicks());
 
-  /** For figures that need no personal data. */
+  /** Reads the customers for figures that need no personal data. */
   async customerOutlines(): Promise<CountedCustomers> {
     const outlines = await readCountedOutlines();
     return outlines ? { ...outlines, customers: this.owned(outlines.customers) } : this.customers();
   }
 
-  /** Also of other people: a visit may be made for a colleague. */
+  /** Includes other people's customers, since the user may have visited a colleague's customer. */
   readonly everyCustomer = (): Promise<CountedCustomers> => this.cache.customers();
 
   async leads(): Promise<CountedLeads> {
@@ -161,7 +175,7 @@ export class Sources {
     return { leads: this.owned(leads), isWhole };
   }
 
-  /** With the entries that are no visits. */
+  /** Includes entries that don't count as visits. */
   async visits(): Promise<{ entries: readonly VisitView[]; isWhole: boolean }> {
     const { visits, isWhole } = await this.cache.visits(this.isNetwork);
     return { entries: this.cache.viewsOf(await this.made(visits)), isWhole };
@@ -171,7 +185,10 @@ export class Sources {
     return this.made(await this.cache.reminders(status));
   }
 
-  /** A visit or reminder that names nobody counts as made by the owner of its customer. */
+  /**
+   * Keeps the records made by the selected people. One that names nobody counts as made by its customer's
+   * owner.
+   */
   private async made<Item extends object>(records: readonly Item[]): Promise<readonly Item[]> {
     if (this.people.isEverybody) return records;
     const { customers } = await readCountedOutlines()

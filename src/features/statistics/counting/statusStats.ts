@@ -4,7 +4,7 @@ import { dayOf } from '@/records/base/times';
 import type { VisitView } from '@/records/customers';
 import { SIGNED_WORDS } from '@/records/vocabulary/vocabularies';
 
-/** The counts with the statuses that add to them; the first is the one that the app stores. */
+/** Status values that each figure counts. The first is the one that the app stores. */
 export const COUNTED_STATUSES = {
   pending: ['待跟进', 'pending'],
   signed: ['我方已签约', 'signed'],
@@ -36,8 +36,8 @@ export const statusOf = (record: Fields): string => firstText(record, 'status', 
 export const isSigned = (record: Fields): boolean => keyOfStatus.get(statusOf(record)) === 'signed';
 
 /**
- * Whether a contract is dated on these days; null for any day. Older words for a signature count here, but on no tile of a
- * status.
+ * Returns whether a contract is dated on these days; null means any day. Older status words for "signed" count
+ * here, but in no status figure.
  */
 export function hasContract(record: Fields, days: DayWindow | null): boolean {
   const date = SIGNED_WORDS.includes(statusOf(record)) && firstText(record, 'contract_date', 'contractDate');
@@ -48,8 +48,8 @@ export const statusTotal = (stats: StatusStats): number =>
   STATUS_KEYS.reduce((sum, key) => sum + stats[key], 0);
 
 /**
- * Customers and leads by status. Of a period those count that were followed up in it, and for `signedThisPeriod` those
- * whose contract is dated in it.
+ * Counts customers and leads by status. With `days`, only those followed up on these days count, and
+ * `signedThisPeriod` is the number of contracts dated on them.
  */
 export function countStatuses(
   records: readonly Fields[],
@@ -70,7 +70,7 @@ export function countStatuses(
   return { statusStats, signedThisPeriod };
 }
 
-/** Of each customer the entry with the latest day. */
+/** Returns the latest entry of each customer. */
 export function latestEntries(entries: readonly VisitView[]): VisitView[] {
   const latest = new Map<string, VisitView>();
   for (const entry of entries) {
@@ -79,7 +79,7 @@ export function latestEntries(entries: readonly VisitView[]): VisitView[] {
   return [...latest.values()];
 }
 
-/** How many were entered on these days. */
+/** Counts the customers created on these days. */
 export const countAdded = (customers: readonly Fields[], days: DayWindow): number =>
   customers.filter((customer) => isInWindow(dayOf(firstText(customer, 'created_at', 'createdAt')), days))
     .length;

@@ -14,7 +14,10 @@ export const UNKNOWN_CUSTOMER = '未知客户';
 
 type Visited = VisitView & { kind: VisitKind };
 
-/** A visit with its customer's facts where it lacks them. What is missing is the empty text. */
+/**
+ * Converts a visit to a row, with the customer's data where the visit has none. Missing values are empty
+ * strings.
+ */
 function rowOf({ visit, ...view }: Visited, customer: Fields, name: string) {
   const either = (field: string) => firstText(visit, field) || firstText(customer, field);
   const [competitor = '', competitorPrice = ''] = firstText(customer, 'competitor_info').split(',');
@@ -30,7 +33,7 @@ function rowOf({ visit, ...view }: Visited, customer: Fields, name: string) {
     address: either('address'),
     business_type: firstText(customer, 'business_type', 'businessType'),
     route: firstText(customer, 'route'),
-    /** The result that was recorded with the visit, else how the customer stands. */
+    /** Result recorded with the visit, otherwise the customer's status. */
     status: firstText(visit, 'status') || customerStatus,
     visit_type: view.type || '实地拜访',
     kind: view.kind,
@@ -45,14 +48,16 @@ function rowOf({ visit, ...view }: Visited, customer: Fields, name: string) {
       firstText(visit, 'competitor_price') || competitorPrice || firstText(customer, 'competitor_price'),
     contract_expiry_date: either('contract_expiry_date'),
     renewal_status: either('renewal_status'),
-    /** Offline 0 until `withPictureCounts` has asked. */
+    /** Offline 0 until `withPictureCounts` fills it in. */
     pictures: readStoredList(visit.images)?.length ?? 0,
   };
 }
 
 export type StatsVisitRow = ReturnType<typeof rowOf>;
 
-/** A time stamp as "2026-03-05 09:07" on this phone; a bare day, and what cannot be read, as it is. */
+/**
+ * Formats a timestamp as "2026-03-05 09:07" in local time. Plain dates and unreadable texts stay as they are.
+ */
 export const visitDateText = (date: string): string =>
   dateKeyToLocal(date) ? date : momentText(date) || date;
 
@@ -62,7 +67,7 @@ export interface CustomerVisitGroup {
   visit_count: number;
   onsite_count: number;
   phone_count: number;
-  /** The first stands for the customer wherever one is needed. */
+  /** The first visit supplies the customer's details wherever they are shown once. */
   visits: [StatsVisitRow, ...StatsVisitRow[]];
 }
 
@@ -77,7 +82,10 @@ export interface VisitList {
   totals: VisitTotals;
 }
 
-/** By customer id. A customer who was deleted, or has no name, is known by the first visit that names one. */
+/**
+ * Returns name and data of the wanted customers by id. For deleted or nameless ones they come from the first
+ * visit that has a name.
+ */
 function customerFacts(
   wanted: ReadonlySet<string>,
   customers: readonly Customer[],
@@ -105,7 +113,7 @@ function customerFacts(
   return facts;
 }
 
-/** The visits of these days, in their order. */
+/** Returns the visits of these days, in their original order. */
 export function visitRows(
   visits: readonly VisitView[],
   customers: readonly Customer[],
@@ -124,7 +132,10 @@ export function visitRows(
 
 const LARGEST_NUMBERED = 2 ** 32 - 2;
 
-/** Customers with a number as their id come first, by that number; the others in the order of their first visit. */
+/**
+ * Returns a sort key: customers with a numeric id come first, by number, the others in the order of their first
+ * visit.
+ */
 const rankOf = ({ customer_id: id }: CustomerVisitGroup): number =>
   /^(0|[1-9]\d*)$/.test(id) ? Math.min(Number(id), LARGEST_NUMBERED + 1) : LARGEST_NUMBERED + 1;
 

@@ -21,14 +21,14 @@ import {
 } from './statsScope';
 import { within } from './within';
 
-/** A tap on another period within this time counts the same records anew, and waits for none. */
+/** How long loaded records are reused, so that choosing another period doesn't load them again. */
 const FRESH_MS = 30_000;
 const SCOPE_MS = 6000;
 
 interface Counted {
   cards: StatCardData[];
   total: number;
-  /** False without an answer: then it is counted of what the backend has answered before. */
+  /** False when the backend didn't answer and cached records were counted. */
   isWhole: boolean;
 }
 
@@ -67,7 +67,7 @@ function count(mode: StatsMode, range: DetailRange, scope: StatsScopeInfo, read:
   return { cards, total: records.length, isWhole: read.isWhole };
 }
 
-/** What the screen of the detailed statistics shows. */
+/** State of the detailed statistics screen. */
 export class DetailStats extends Watched<{
   /** Null until something is counted, and when nothing could be read: then the figures are not 0, but unknown. */
   counted: Counted | null;
@@ -82,7 +82,10 @@ export class DetailStats extends Watched<{
     super({ counted: null, isDegraded: false, isCounting: true });
   }
 
-  /** The backend answers again. */
+  /**
+   * Reloads once the backend can be reached again. A scope that was derived on the phone is asked for again,
+   * too.
+   */
   renew(mode: StatsMode, range: DetailRange): Promise<void> {
     forgetDerivedScope();
     return this.load(mode, range);

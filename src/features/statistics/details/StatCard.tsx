@@ -6,11 +6,11 @@ import { colors, Dot, hues, Section, space, Text, Touchable } from '@/ui';
 
 import { handoverOf, type StatCardData } from './statCards';
 
-/** Characters that a quarter of a small screen holds beside the dot; two digits are as wide as one. */
+/** Characters that fit beside the dot in a quarter of a small screen. Two digits count as one. */
 const QUARTER_LABEL = 5;
 const HALF_LABEL = 10;
 
-/** Four to a row, fewer where the labels could else not be told apart. */
+/** Puts four items in a row, or fewer if their labels wouldn't fit. */
 function widthFor(labels: string[]) {
   const longest = Math.max(...labels.map((label) => label.replace(/\d\d/g, '十').length));
   if (longest <= QUARTER_LABEL) return styles.quarter;
@@ -79,7 +79,7 @@ const DOT = 6;
 
 const styles = StyleSheet.create({
   items: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -space.s },
-  // A label may take two lines: the figures stay level.
+  // Keeps the figures level when a label takes two lines.
   item: { alignItems: 'center', justifyContent: 'space-between', paddingVertical: space.s + 2 },
   quarter: { width: '25%' },
   half: { width: '50%' },

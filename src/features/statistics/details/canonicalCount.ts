@@ -5,14 +5,17 @@ export interface StatItem {
   count: number;
 }
 
-/** The labels from 0 and in their order, then every other value as it is first met. The empty one counts nowhere. */
+/**
+ * Counts values by label. The given labels come first, even with 0, then other values as they occur. Empty
+ * values don't count.
+ */
 export function tally(labels: readonly string[], values: Iterable<string>): StatItem[] {
   const counts = new Map(labels.map((label) => [label, 0]));
   for (const value of values) if (value) counts.set(value, (counts.get(value) ?? 0) + 1);
   return [...counts].map(([label, count]) => ({ label, count }));
 }
 
-/** The options in their order, then the other values, the most frequent first. */
+/** Counts the given options in their order, then the other values, most frequent first. */
 export function countByCanonicalOptions(
   values: readonly unknown[],
   options: readonly { value: string }[],

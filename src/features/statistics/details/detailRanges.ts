@@ -15,7 +15,7 @@ export const RANGE_LABELS = {
 
 export type DetailRange = keyof typeof RANGE_LABELS;
 
-/** By their last change; only "all" keeps records without a time. */
+/** Keeps the records last changed within the range. Those without a date only pass for `all`. */
 export function filterByRange(records: readonly Fields[], range: DetailRange): readonly Fields[] {
   if (range === 'all') return records;
   const [firstDay] = periodWindow(range);

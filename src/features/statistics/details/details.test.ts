@@ -47,13 +47,13 @@ it.each<[string, Fields[], string]>([
     each('route', '焉耆回族自治县', '塔什库尔干县', ''),
     '喀什地区1 巴音郭楞蒙古自治州1 其他地区1',
   ],
-])('counts %s', (title, records, counted) => {
+])('counts the records on the card %s', (title, records, counted) => {
   onASunday();
   const { items } = statCards('formal', records, [], []).find((card) => card.title === title)!;
   expect(items.flatMap(({ label, count }) => (count ? [label + count] : [])).join(' ')).toBe(counted);
 });
 
-it('opens from a figure the customers that it has counted', async () => {
+it('tapping a figure opens exactly the customers it has counted', async () => {
   await setAppMode('offline');
   const visits = {
     called: ['电话回访', '状态'],
@@ -92,7 +92,7 @@ it('opens from a figure the customers that it has counted', async () => {
   expect((await opened('更新时间'))[0]).toEqual(['今天', 1, 1]);
 });
 
-it('gives leads four cards that open nothing, with their own region and the notes of all visits', () => {
+it('shows four cards for leads, none of which opens a list', () => {
   const visits = each('content', '领导不在', '今天已签约了', '别的', '') as Visit[];
   const lead = { region: '疏勒县', status: '未联系', customer_status: '有意向' };
   const cards = statCards('outcall', [lead], visits, ['已签约', '领导不在，改天再过来', '法务']);
@@ -103,7 +103,7 @@ it('gives leads four cards that open nothing, with their own region and the note
   expect(cards.some(({ filterKey }) => filterKey)).toBe(false);
 });
 
-it('narrows by range and by scope', () => {
+it('filters records by date range and by scope', () => {
   onASunday();
   const timed = each('createdAt', stamp(14, 23, 59, 59), stamp(14, 0, 0), stamp(15, 0, 0), null);
   expect(filterByRange(timed, 'yesterday')).toEqual(timed.slice(0, 2));
@@ -119,7 +119,7 @@ it('narrows by range and by scope', () => {
   );
 });
 
-it('counts the customers of the list, and falls back on the stored user', async () => {
+it("counts all listed customers, and falls back to the stored user's scope without an answer", async () => {
   await signInOnPhone(company, people.wangLei);
   const stats = new DetailStats();
   await Promise.all([stats.load('outcall', 'today'), stats.load('formal', 'all')]);
@@ -143,7 +143,7 @@ it('counts the customers of the list, and falls back on the stored user', async 
   expect(stats.current().isDegraded).toBe(false);
 });
 
-it('offline a user of the network edition narrows nothing', async () => {
+it("in the offline edition, a network user's scope doesn't filter the customers", async () => {
   await signInOnPhone(company, people.wangLei);
   await setAppMode('offline');
   await saveLocalCustomers([{ id: 'restored' }, { id: 'restored' }]);

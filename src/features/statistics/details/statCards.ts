@@ -25,9 +25,9 @@ export interface StatCardData {
   items: StatItem[];
   /** Nothing could be counted. */
   isUnknown?: boolean;
-  /** Under which the customer list takes an item; none where a tap leads nowhere. */
+  /** Filter of the customer list that a tap on an item sets; missing when items can't be opened. */
   filterKey?: keyof StatsFilterHandover;
-  /** Long labels, one below the other and without their counts. */
+  /** Shows the labels one below the other and without counts, as they are long. */
   isNotes?: boolean;
 }
 
@@ -42,7 +42,7 @@ const STATS_EXCLUDED_STATUSES = [
 ];
 const OTHER_NOTES = '其他';
 
-/** Where the list knows an item by another word. */
+/** Values that the customer list's filter uses for an item, where they differ from its label. */
 const FILTER_VALUES: Partial<Record<keyof StatsFilterHandover, Record<string, string>>> = {
   filter_time: { 今天: '今日' },
   filter_visit_count: { '0次': '0', '1-2次': '1', '3-5次': '3', '5次以上': '5' },
@@ -62,13 +62,16 @@ const daysOf = (records: readonly Fields[], ...fields: string[]) =>
     .map(dayOf)
     .filter(Boolean);
 
-/** A value counts under every label whose test it passes. */
+/** Counts the values that pass each label's test. A value may count under several labels. */
 const countWhere = <Value>(
   values: readonly Value[],
   tests: Record<string, (value: Value) => boolean>,
 ): StatItem[] => Object.entries(tests).map(([label, test]) => ({ label, count: values.filter(test).length }));
 
-/** The `status` of a lead stays at "未联系", however often it is called. */
+/**
+ * Counts records by status. For leads this is `customer_status`: their `status` stays "未联系" however often they
+ * are called.
+ */
 function statuses(records: readonly Fields[], isFormal: boolean): StatItem[] {
   const fields = isFormal ? ['status', 'customer_status', '客户状态'] : ['customer_status'];
   const values = trimmedOf(records, ...fields).map((status) => status || '待跟进');
@@ -174,7 +177,10 @@ const regions = (records: readonly Fields[], field: string): StatItem[] =>
     ),
   );
 
-/** The notes are those of all visits, whoever is counted. Leads have four of the cards, and no list to open. */
+/**
+ * Builds the cards. The notes are always those of all visits. Leads have only four of the cards, which open no
+ * list.
+ */
 export function statCards(
   mode: StatsMode,
   records: readonly Fields[],
@@ -231,7 +237,7 @@ export function statCards(
   ];
 }
 
-/** With their labels, but without figures. */
+/** Returns the cards with labels but without figures, for when nothing could be read. */
 export const unknownCards = (mode: StatsMode): StatCardData[] =>
   statCards(mode, [], [], [])
     .filter(({ isNotes }) => !isNotes)

@@ -8,16 +8,16 @@ import { isUnsentId } from '@/records/customers';
 
 import { within } from './within';
 
-/** Whose records the cards count. */
+/** The people whose records are counted. */
 export interface StatsScopeInfo {
   scope: 'all' | 'own_group';
   groupId: string;
   userId: string;
-  /** Not told by the backend, but derived on the phone. */
+  /** True when the backend didn't tell the scope and it was derived on the phone. */
   degraded: boolean;
 }
 
-/** It narrows nothing. */
+/** Filters nothing, since it names no group and no user. */
 export const UNKNOWN_SCOPE: StatsScopeInfo = { scope: 'own_group', groupId: '', userId: '', degraded: true };
 
 const FRESH_MS = 60_000;
@@ -27,7 +27,7 @@ const BODY_MS = 2000;
 let known: { key: string; info: StatsScopeInfo; at: number } | null = null;
 registerMemoryCache(() => void (known = null));
 
-/** What the phone had to derive itself. */
+/** Forgets a scope that was derived on the phone, so that the backend is asked again. */
 export function forgetDerivedScope(): void {
   if (known?.info.degraded) known = null;
 }
@@ -46,7 +46,10 @@ async function askScope(): Promise<StatsScopeInfo | null> {
   };
 }
 
-/** A user or token that is left from the network edition counts for nothing offline. */
+/**
+ * Returns the scope that applies to the user. Offline, a user or token left over from the network edition is
+ * ignored.
+ */
 export async function resolveScopeInfo(): Promise<StatsScopeInfo> {
   const edition = await getAppMode().catch(() => 'offline');
   const user = edition === 'network' ? await getNetUser().catch(() => null) : null;
@@ -60,7 +63,10 @@ export async function resolveScopeInfo(): Promise<StatsScopeInfo> {
   return info;
 }
 
-/** A record of another group is out, though the user may own it. What is only on this phone is the user's own. */
+/**
+ * Keeps the records within the scope. Those of another group are dropped even if the user owns them; those that
+ * exist only on this phone count as the user's own.
+ */
 export function filterByScope(
   records: readonly Fields[],
   { scope, groupId, userId }: StatsScopeInfo,

@@ -1,6 +1,6 @@
 import { withTimeout } from '@/core/lib/async';
 
-/** The fallback when the work fails or is late. */
+/** Returns the fallback when the work fails or times out. */
 export const within = <Result>(
   milliseconds: number,
   work: Promise<Result>,

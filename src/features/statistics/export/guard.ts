@@ -4,7 +4,7 @@ import { checkDataioPermission, explainExportDenial } from '@/core/exchange/data
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { showAlert } from '@/ui/dialogs';
 
-/** Whether the backend lets the statistics be exported; null when it does not say. */
+/** Asks the backend whether statistics may be exported. Returns null when it doesn't say. */
 export async function askExportSwitch(): Promise<boolean | null> {
   try {
     const answer = await apiFetch('/api/v1/settings/visit-stats-export');
@@ -15,7 +15,10 @@ export async function askExportSwitch(): Promise<boolean | null> {
   }
 }
 
-/** Whether a spreadsheet or picture may leave the phone, as it always may offline. If not, the user has been told. */
+/**
+ * Returns whether a spreadsheet or picture may be exported, which is always so offline. If not, tells the user
+ * why.
+ */
 export async function guardStatsExport(): Promise<boolean> {
   if ((await getAppModeOr('network')) === 'offline') return true;
   if ((await askExportSwitch()) === false) {

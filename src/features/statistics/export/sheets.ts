@@ -9,7 +9,7 @@ import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerVisitGroup, visitDateText } from '../counting/visitRows';
 
-/** The five spreadsheets of the statistics tab. */
+/** A spreadsheet of the statistics tab. */
 interface StatsSheet {
   /** The file's name, without the day. */
   title: string;
@@ -21,7 +21,7 @@ interface StatsSheet {
 const field = (name: string) => (customer: Customer) => firstText(customer, name);
 const amount = (name: string) => (customer: Customer) => amountCell(firstFilled(customer, name));
 
-/** In the order of the sheet of all customers. */
+/** Columns in the order of the sheet with all customers. */
 const COLUMNS = {
   序号: (_, index) => index + 1,
   门头名称: field('shop_sign_name'),

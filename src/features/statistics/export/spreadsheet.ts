@@ -8,8 +8,8 @@ import { shareWorkbook } from './shareWorkbook';
 import { customerSheet, visitSheet } from './sheets';
 
 /**
- * Hands a spreadsheet to the share sheet: `all`, `interested` or `signed` customers of the scope, the period's
- * `visits`, or for any other kind all customers in short.
+ * Exports a spreadsheet through the share sheet. `kind` is `all`, `interested` or `signed` for customers,
+ * `visits` for those of the period, and anything else for a short list of all customers.
  */
 export async function exportSpreadsheet(kind: string, figures: Figures): Promise<void> {
   const { sources, groups } = figures;

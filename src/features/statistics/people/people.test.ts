@@ -30,7 +30,7 @@ async function fillPhone() {
   ]);
 }
 
-it('offline counts by operator, the busiest first, with their photos beside the total', async () => {
+it('in the offline edition, counts records per user, the busiest first, and photos separately', async () => {
   await fillPhone();
   await savePhotoRecords(
     ['王磊', '路人', ''].map((uploaderName) => ({ id: `p${uploaderName}`, uploaderName }) as PhotoRecord),
@@ -72,7 +72,7 @@ it("shows the backend's counts in the network edition", async () => {
   expect((await loadUserData('李娜')).followups).toMatchObject([{ created_by_id: people.liNa }]);
 });
 
-it("lists an operator's records, with the visible follow-ups of their leads", async () => {
+it("lists a user's records, without deleted lead follow-ups or those of colleagues", async () => {
   await fillPhone();
   await saveLocalOutcallCustomers([{ id: 'outcall_1', name: '线索', created_by: '王磊' }]);
   const followup = {

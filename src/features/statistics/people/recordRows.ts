@@ -76,7 +76,7 @@ interface Kind {
   rowOf: (record: Fields) => RecordRow;
 }
 
-/** In the order in which they are shown. */
+/** Kinds of records in display order. */
 export const KINDS: Record<RecordKind, Kind> = {
   customers: {
     label: '正式客户',

@@ -8,7 +8,7 @@ const WAIT_MS = 8000;
 
 type Tag = '[UserQuery]' | '[UserDetail]';
 
-/** Null for a source that fails or is late: the others still count. */
+/** Reads one source. Returns null when it fails or times out, so that the others still count. */
 export function readSource<Item>(
   tag: Tag,
   what: string,
@@ -21,7 +21,7 @@ export function readSource<Item>(
   });
 }
 
-/** Customers, visits and trips. */
+/** Reads customers, visits and trips. */
 export const readEntered = (tag: Tag) =>
   Promise.all([
     readSource(tag, 'customers', '获取客户数据超时', readAllCustomers()),
@@ -29,7 +29,7 @@ export const readEntered = (tag: Tag) =>
     readSource(tag, 'fuel records', '获取油费记录超时', readFuelRecords()),
   ]);
 
-/** Who entered a record; "管理员" for one that names nobody. */
+/** Returns who entered a record; "管理员" when it names nobody. */
 export function operatorOf(record: object): string {
   const { created_by, createdBy } = record as Fields;
   return normalizeOperatorName(created_by || createdBy);

@@ -11,15 +11,15 @@ import { operatorOf, readEntered, readSource } from './sources';
 
 export type RecordKind = 'customers' | 'leads' | 'visits' | 'trips' | 'followups';
 
-/** Null for what could not be read. */
+/** Everything one user has entered; null for a kind that couldn't be read. */
 export type UserRecords = Record<RecordKind, readonly Fields[] | null> & {
-  /** The earliest and the latest date of the visits, in milliseconds; null without a dated one. */
+  /** Dates of the first and last visit in milliseconds; null when no visit has a date. */
   visited: { first: number; latest: number } | null;
 };
 
 const TAG = '[UserDetail]';
 
-/** All in the form of the table's rows, newest first. */
+/** Reads the follow-ups on this phone, newest first, all in the format of the older table. */
 async function readFollowups(): Promise<Fields[]> {
   const { cached, rows } = await readVisibleFollowups();
   const asRows = cached.map((one) => ({
@@ -32,7 +32,7 @@ async function readFollowups(): Promise<Fields[]> {
   return eachOnce<Fields>([...asRows, ...rows]).sort((a, b) => made(b) - made(a));
 }
 
-/** A follow-up that names no author or customer has those of its lead. */
+/** Adds the author and customer name from the lead where a follow-up has none. */
 function withLeads(followups: readonly Fields[], leads: readonly Fields[]): Fields[] {
   const leadOf = new Map(leads.map((lead) => [lead.id, lead]));
   return followups.map((followup) => {
@@ -45,13 +45,16 @@ function withLeads(followups: readonly Fields[], leads: readonly Fields[]): Fiel
   });
 }
 
-/** The backend names the creator of a lead or a trip by the telephone number. */
+/** Returns the phone numbers of a user, by which the backend names the creator of a lead or trip. */
 async function readPhonesOf(operator: string): Promise<string[]> {
   const names = (await isNetSessionActive()) ? await askAuthorNames() : null;
   return [...(names ?? [])].filter(([, name]) => name === operator).map(([phone]) => phone);
 }
 
-/** Everything that one operator has entered. A visit is named after its customer, where that is the operator's too. */
+/**
+ * Loads everything that one user has entered. A visit shows the customer's current name if the user entered
+ * that customer, too.
+ */
 export async function loadUserData(userName: string): Promise<UserRecords> {
   const operator = normalizeOperatorName(userName);
   const [[allCustomers, allVisits, trips], leads, followups, phones] = await Promise.all([
@@ -63,7 +66,7 @@ export async function loadUserData(userName: string): Promise<UserRecords> {
   const signatures = [operator, ...(phones ?? [])];
   const isOwn = (record: object) => signatures.includes(operatorOf(record));
   const own = (records: readonly object[] | null) => records && (records.filter(isOwn) as Fields[]);
-  /** By the telephone number: its author may have been renamed since. */
+  /** Compares phone numbers where possible, as the author may have been renamed since. */
   const isOwnFollowup = (followup: Fields) =>
     followup.created_by_id && phones?.length
       ? phones.includes(String(followup.created_by_id))

@@ -12,7 +12,7 @@ export interface UserStatsRow {
   leadCount: number;
   visitCount: number;
   fuelCount: number;
-  /** Of the four above: photos are no part of it. */
+  /** Sum of the four counts above, without photos. */
   totalCount: number;
   photoCount?: number;
 }
@@ -39,7 +39,7 @@ function rowOfBackend(person: Fields): UserStatsRow {
 
 interface UserStats {
   rows: UserStatsRow[];
-  /** False when something could not be read: who is missing may have entered something. */
+  /** False when something couldn't be read. Users missing from the list may then have records after all. */
   isWhole: boolean;
 }
 
@@ -83,7 +83,7 @@ async function withPhotoCounts(rows: UserStatsRow[]): Promise<UserStatsRow[]> {
   return rows.map((row) => ({ ...row, photoCount: counts.get(row.userName) ?? 0 }));
 }
 
-/** Everybody who has entered something: as the backend lists them, or offline those with the most first. */
+/** Lists everybody who has entered something: in the backend's order, or offline by number of records. */
 export async function loadUserStats(): Promise<UserStats> {
   const { rows, isWhole } = await ((await getAppMode()) === 'network' ? askBackend() : countOnPhone());
   return { rows: rows.length > 0 ? await withPhotoCounts(rows).catch(() => rows) : rows, isWhole };

@@ -21,7 +21,7 @@ interface RankBoardsProps {
   onPeriod: (period: RankPeriod) => void;
 }
 
-/** All that an answer shows. */
+/** Shows the boards of an answer, or suggests other periods when it is empty. */
 export function RankBoards({ data, period, onPeriod }: RankBoardsProps) {
   const { label, range, dimLabel } = data.period;
   return (
@@ -106,7 +106,7 @@ function Panels({ data }: { data: RankData }) {
   );
 }
 
-/** Each is as wide as its label needs. */
+/** Tile whose width follows the length of its label. */
 const Total = (tile: { label: string; value: number; color: string }) => (
   <View style={{ flex: tile.label.length }}>
     <StatTile {...tile} />

@@ -15,7 +15,7 @@ beforeEach(() => {
   registerToastListener((toast) => toasts.push(toast));
 });
 
-it('asks for a group in place of its team, and for days only in the custom period', () => {
+it('requests a group instead of its team, and dates only for a custom period', () => {
   const choice = {
     ...new Ranking().current().choice,
     teamId: 't',
@@ -28,7 +28,7 @@ it('asks for a group in place of its team, and for days only in the custom perio
   );
 });
 
-it('draws an answer with missing lists and figures that are no numbers', () => {
+it("tolerates missing lists and invalid numbers in the backend's answer", () => {
   const byFormal = [
     null,
     { formal: 'x' },
@@ -48,7 +48,7 @@ it('draws an answer with missing lists and figures that are no numbers', () => {
   expect(readRankData({ totals: { lead: 1 } }).hasData).toBe(true);
 });
 
-it('drops a team that the first answer forbids, and shows only the latest choice', async () => {
+it('resets a team the user may not see, and shows only the latest choice', async () => {
   await signInOnPhone(company, people.kashgarOwner);
   const ranking = new Ranking();
   await Promise.all([
@@ -63,7 +63,7 @@ it('drops a team that the first answer forbids, and shows only the latest choice
   });
 });
 
-it('tells of a refusal, but not when it was pulled to refresh', async () => {
+it('reports a refused request, but not after pull-to-refresh', async () => {
   await signInOnPhone(company, people.admin);
   const ranking = new Ranking();
   await ranking.choose({ period: 'custom', end: new Date(2000, 0, 1) });
@@ -72,7 +72,7 @@ it('tells of a refusal, but not when it was pulled to refresh', async () => {
   expect(ranking.current()).toMatchObject({ data: null, running: null });
 });
 
-it('leaves an empty week for a period with data, once and only unasked', async () => {
+it('switches from an empty week to a period with data once, unless the user chose the week', async () => {
   const today = new Date(company.time.day());
   company.clock.advance(Date.UTC(today.getUTCFullYear(), today.getUTCMonth() + 1, 20) - today.getTime());
   await signInOnPhone(company, people.admin);

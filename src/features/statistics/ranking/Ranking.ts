@@ -19,10 +19,10 @@ function firstChoice(): RankChoice {
   return { period: 'week', dim: 'user', ...NO_RANK_FILTER, start, end };
 }
 
-/** One visit of the ranking screen: what is chosen, and the answer to the latest choice. */
+/** State of the ranking screen: the current choice and the answer to it. */
 export class Ranking extends Watched<RankingState> {
   private readonly loads = newestLoad();
-  /** An empty first answer leads to a period with data, unless the user has picked one before. */
+  /** Whether an empty first answer may switch to a period with data. Not once the user has picked a period. */
   private maySwitchPeriod = true;
 
   constructor() {
@@ -47,7 +47,7 @@ export class Ranking extends Watched<RankingState> {
     if (isAnother) await this.loadRanking();
   };
 
-  /** Pulling to refresh is quiet: the boards stay meanwhile, and a failure has no toast. */
+  /** Loads the ranking. Pull-to-refresh keeps the boards on screen and shows no toast when it fails. */
   readonly loadRanking = async (running: 'load' | 'refresh' = 'load'): Promise<void> => {
     const isNewest = this.loads.start();
     this.change({ running });

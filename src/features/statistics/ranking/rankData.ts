@@ -3,11 +3,11 @@ import { dayOf } from '@/records/base/times';
 
 import { shortDay } from '../counting/periods';
 
-/** The backend's answer as the boards draw it: whatever it lacks is empty or 0. */
+/** The backend's ranking as the boards show it. Whatever is missing in the answer is empty or 0. */
 
 export interface RankRow {
   name: string;
-  /** A second line. */
+  /** Second line, below the name. */
   sub: string;
   formal: number;
   followups: number;
@@ -41,7 +41,10 @@ const fieldsOf = (value: unknown): Fields => Object(value) as Fields;
 export const rowsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(fieldsOf) : []);
 const figureOf = (value: unknown): number => (Number.isFinite(Number(value)) ? Number(value) : 0);
 
-/** Totals count only as numbers, and the conversion board does not count. */
+/**
+ * Returns whether an answer has anything to show. Totals only count if they are numbers, the conversion board
+ * never does.
+ */
 export function hasAnyRankData(data: unknown): boolean {
   const { totals, byFormal, byLead, byFollowups, statusRank } = fieldsOf(data);
   const { formal, lead, followups, customers } = fieldsOf(totals);

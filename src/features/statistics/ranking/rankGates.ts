@@ -1,7 +1,10 @@
 import type { RankData } from './rankData';
 import type { RankChoice, RankDim, RankFilterLists, RankMember } from './rankRequests';
 
-/** What the view scope of the shown answer lets the user choose. Without an answer nothing is held back. */
+/**
+ * Returns what the user may choose, according to the view scope of the answer on screen. Without an answer
+ * everything is allowed.
+ */
 export function gatesOf(data: RankData | null) {
   const scope = data?.viewScope.scope ?? 'all';
   const hasTeamFilter = scope === 'team' || scope === 'all';
@@ -18,7 +21,7 @@ export function gatesOf(data: RankData | null) {
 
 export type Gates = ReturnType<typeof gatesOf>;
 
-/** What has to go of a choice that the gates forbid; null when it may stand. */
+/** Returns the changes that remove forbidden filters from a choice; null when it is allowed. */
 export function correctionOf({ teamId, groupId }: RankChoice, gates: Gates): Partial<RankChoice> | null {
   const isOtherTeam = gates.onlyTeamId !== '' && teamId !== gates.onlyTeamId;
   if (teamId && (!gates.hasTeamFilter || isOtherTeam)) return { teamId: '', groupId: '' };

@@ -18,7 +18,7 @@ export const PERIOD_OPTIONS = [...RANK_PERIOD_ORDER, 'custom' as const].map((val
   label: RANK_PERIOD_LABEL[value],
 }));
 
-/** Asks for one period after the other; one that fails is passed over. */
+/** Finds the first other period that has data, asking for one at a time. Failed requests are skipped. */
 export async function probeFirstNonEmptyRankPeriod(
   fetchPeriod: (period: RankPeriod) => Promise<RankData | null>,
   current: RankPeriod,

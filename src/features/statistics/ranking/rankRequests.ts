@@ -9,7 +9,7 @@ import type { RankPeriod } from './rankPeriods';
 
 export type RankDim = 'team' | 'group' | 'user';
 
-/** What the boards are asked for; the empty id is no filter. */
+/** Parameters of a ranking request. An empty id means no filter. */
 export interface RankChoice {
   period: RankPeriod;
   dim: RankDim;
@@ -35,10 +35,10 @@ export function rankingPath({ period, dim, teamId, groupId, personId, start, end
   return `/api/v1/ranking?${given.map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join('&')}`;
 }
 
-/** Fails when there is no answer, or one that is no JSON. */
+/** Throws when there is no answer, or when it isn't JSON. */
 const ask = async (path: string): Promise<ApiEnvelope> => Object(await (await apiFetch(path)).json());
 
-/** A refusal has no data, and may have words. */
+/** Requests the ranking. When the backend refuses, `data` is null and `msg` may tell why. */
 export async function askRanking(choice: RankChoice): Promise<{ data: RankData | null; msg: string }> {
   const { code, data, msg } = await ask(rankingPath(choice));
   return { data: code === 200 && data ? readRankData(data) : null, msg: trimmedText(msg) };
@@ -60,7 +60,7 @@ export const NO_LISTS: RankFilterLists = { teams: [], groups: [], members: [] };
 
 const listIn = ({ code, data }: ApiEnvelope) => (code === 200 ? rowsOf(data) : []);
 
-/** Never fails: what is not told stays empty. */
+/** Loads the options of the filters. Never throws: what can't be loaded stays empty. */
 export async function loadRankFilterLists(): Promise<RankFilterLists> {
   try {
     const [teams, groups, members] = await Promise.all([

@@ -7,9 +7,12 @@ import type { Report } from './report';
 import { REPORT_WIDTH, ReportView } from './ReportView';
 import { NO_PICTURE } from './shareReportImage';
 
-/** Phones and browsers draw no higher picture. A long report is made smaller, down to a pixel for each unit. */
+/**
+ * Tallest image that phones and browsers can draw. Longer reports are scaled down, but not below one pixel per
+ * layout unit.
+ */
 const MOST_PIXELS = 30_000;
-/** More would not fit even with their names alone, and drawing them to find that out takes long. */
+/** A longer report wouldn't fit even with names alone, and drawing it to find that out takes long. */
 const MOST_CARDS = 700;
 const FRAME_MS = 50;
 
@@ -17,12 +20,12 @@ const TOO_LARGE = `${NO_PICTURE}：客户太多，请缩短统计区间`;
 
 export interface ReportCaptureProps {
   report: Report;
-  /** With the address of the PNG file. */
+  /** Called with the URI of the PNG file. */
   onCaptured: (uri: string) => void;
   onFailure: (error: unknown) => void;
 }
 
-/** Draws a report out of sight and captures it once, whole or not at all. */
+/** Renders a report off screen and captures it once, completely or not at all. */
 export function ReportCapture({ report, onCaptured, onFailure }: ReportCaptureProps) {
   const frame = useRef<View>(null);
   const [height, setHeight] = useState(0);
@@ -36,7 +39,7 @@ export function ReportCapture({ report, onCaptured, onFailure }: ReportCapturePr
   });
   useEffect(() => {
     if (!isTooLarge && height === 0) return;
-    // Once the frame has taken the report's size.
+    // Wait until the frame has taken the size of the report.
     const drawn = setTimeout(capture, FRAME_MS);
     return () => clearTimeout(drawn);
   }, [isTooLarge, height]);
@@ -47,7 +50,7 @@ export function ReportCapture({ report, onCaptured, onFailure }: ReportCapturePr
       <View ref={frame} collapsable={false} style={{ width: REPORT_WIDTH * scale, height: height * scale }}>
         <View
           style={[styles.report, { transform: [{ scale }] }]}
-          // Only the first: a browser measures it again as it is scaled.
+          // Keep the first height: browsers measure again after scaling.
           onLayout={({ nativeEvent: { layout } }) =>
             setHeight((known) => known || Math.max(1, layout.height))
           }

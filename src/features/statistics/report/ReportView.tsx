@@ -11,7 +11,9 @@ export const REPORT_WIDTH = 375;
 
 type Themed = { theme: ExportTemplateTheme };
 
-/** The picture that is sent to others: it has sizes and colours of its own, the same on every phone. */
+/**
+ * The report image that users share. Its sizes and colours are fixed, so that it looks the same on every phone.
+ */
 export function ReportView({ report: { theme, people, header, stats, cards, footer } }: { report: Report }) {
   return (
     <View style={[styles.page, { backgroundColor: theme.bodyBg }]}>
@@ -94,7 +96,7 @@ function Tiles({ figures, theme, wrap }: Themed & { figures: ReportFigure[]; wra
   );
 }
 
-/** The headline figures once more, in the theme's own way. */
+/** Repeats the headline figures in the theme's layout. The `card` layout has no second row. */
 function SecondRow({ figures, theme }: Themed & { figures: HeadlineFigure[] }) {
   if (theme.statsLayout === 'card' || figures.length === 0) return null;
   const isInline = theme.statsLayout === 'inline';
@@ -182,7 +184,7 @@ const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center', paddingVertical: 8, borderRadius: 8 },
   cell: { flex: 1, justifyContent: 'center' },
   divider: { width: 1, height: 20 },
-  /** Its lower edge is its shadow: in a browser's picture a real one comes out on top of the card. */
+  /** The bottom border replaces a shadow, which browsers would draw on top of the card in the image. */
   card: { gap: 1, padding: 8, borderRadius: 8, borderBottomWidth: 1, borderColor: 'rgba(0, 0, 0, 0.08)' },
   head: { paddingBottom: 4, marginBottom: 3, borderBottomWidth: 1 },
   badge: { paddingHorizontal: 6, paddingVertical: 1, borderRadius: 8 },

@@ -8,10 +8,13 @@ import type { CustomerVisitGroup } from '../counting/visitRows';
 import type { ExportSwitch } from '../settings/exportSettings';
 import { type ExportTemplateTheme, TEMPLATE_THEMES } from '../settings/templateThemes';
 
-/** What the report image shows, once the switches of both settings have had their say; null for a block that is off. */
+/**
+ * Content of the report image, after applying the share and export settings. Blocks that are turned off are
+ * null.
+ */
 export interface Report {
   theme: ExportTemplateTheme;
-  /** Whose work it is; the empty text for the user's own. */
+  /** Names of the people whose work it is; empty when it is the user's own. */
   people: string;
   /** A text that is off is empty. */
   header: { title: string; dateLine: string } | null;
@@ -31,7 +34,7 @@ export interface ReportFigure extends Mark {
 }
 
 export interface HeadlineFigure extends ReportFigure {
-  /** In the second row. There the number of customers takes the theme's colours. */
+  /** Label in the second row, where `isThemed` figures take the theme's colours. */
   shortLabel: string;
   isThemed?: boolean;
 }
@@ -52,7 +55,7 @@ export interface ReportCard {
 const ONSITE: Mark = { icon: 'car', color: '#10b981' };
 const PHONE: Mark = { icon: 'phone', color: '#8b5cf6' };
 
-/** Each counts the visits that ended with this result, not the customers who stand so now. */
+/** Tiles that count visits by their result, not customers by their current status. */
 const STATUS_TILES: (Mark & { label: string; key: StatusKey; switch?: ExportSwitch })[] = [
   { label: '待跟进', icon: 'clock', color: '#ea580c', key: 'pending', switch: 'showPendingFollowup' },
   { label: '我方已签约', icon: 'circle-check', color: '#16a34a', key: 'signed', switch: 'showSigned' },

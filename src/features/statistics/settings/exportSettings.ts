@@ -1,7 +1,10 @@
 import { overDefaults, storedRecord, type SwitchOf } from './storedRecord';
 import { TEMPLATE_THEMES, type TemplateKey } from './templateThemes';
 
-/** How the report image is to look. A switch keeps its value while that of its block is off, but has no effect. */
+/**
+ * Settings of the report image. While the switch of a block is off, the other switches of the block have no
+ * effect, but keep their values.
+ */
 export const DEFAULT_EXPORT_SETTINGS = {
   template: 'classic-blue' as TemplateKey,
   imageFormat: 'png' as 'png' | 'jpeg',
@@ -48,7 +51,9 @@ const entry = storedRecord('export_settings');
 
 export const writeExportSettings = (settings: ExportSettings): Promise<void> => entry.write(settings);
 
-/** Its `template` always names one of `TEMPLATE_THEMES`. Fails when the record cannot be read. */
+/**
+ * Reads the settings, with a `template` that exists in `TEMPLATE_THEMES`. Throws when the record can't be read.
+ */
 export async function readExportSettings(): Promise<ExportSettings> {
   const settings = overDefaults(DEFAULT_EXPORT_SETTINGS, await entry.readStrict());
   const isKnown = Object.hasOwn(TEMPLATE_THEMES, settings.template);

@@ -2,13 +2,13 @@ import { chineseDate, chineseDateWithWeekday } from '@/core/lib/dateText';
 
 import { overDefaults, storedRecord, type SwitchOf } from './storedRecord';
 
-/** What shapes the text that the statistics tab shares. It belongs to the phone, not to a user. */
+/** Settings of the text that the statistics tab shares. They belong to the phone, not to a user. */
 
 export const SHARE_SCHEMA_VERSION = 2;
 
 export const DEFAULT_SHARE_SETTINGS = {
   title: '工作统计',
-  /** "today", "short" or "full"; readers also know "none". */
+  /** "today", "short" or "full"; "none" is also understood. */
   dateFormat: 'full',
   showVisitCount: true,
   showDate: true,
@@ -52,7 +52,7 @@ export const DEFAULT_SHARE_SETTINGS = {
 
 export type ShareSettings = typeof DEFAULT_SHARE_SETTINGS;
 
-/** A day key as the chosen format writes it. */
+/** Formats a day key in the chosen date format. */
 export function dayInFormat(day: string, dateFormat: string): string {
   if (dateFormat === 'full') return chineseDateWithWeekday(day);
   return dateFormat === 'short' ? day : chineseDate(day).replace(/^\d+年/, '');
@@ -60,21 +60,21 @@ export function dayInFormat(day: string, dateFormat: string): string {
 
 export type ShareSwitch = SwitchOf<ShareSettings>;
 
-/** What the tab shares with while no record is stored. */
+/** Settings that the tab uses when none are stored. */
 export const TAB_SHARE_SETTINGS: ShareSettings = {
   ...DEFAULT_SHARE_SETTINGS,
   showCompetitorInfo: false,
   showPricingInfo: false,
 };
 
-/** Once there is a record, the tab takes these for on unless they are stored as off, like the other switches. */
+/** Once any settings are stored, the tab treats these switches like the others: on, unless stored as off. */
 const ON_WITH_A_RECORD = { showAddress: true, showNotes: true, showCompetitorInfo: true };
 
 const entry = storedRecord('@share_settings');
 
 export const writeShareSettings = (settings: ShareSettings): Promise<void> => entry.write(settings);
 
-/** As the settings screen edits them. Fails when the record cannot be read. */
+/** Reads the settings for the settings screen. Throws when the record can't be read. */
 export async function readShareSettings(): Promise<ShareSettings> {
   const stored = await entry.readStrict();
   const settings = overDefaults(DEFAULT_SHARE_SETTINGS, stored);
@@ -83,7 +83,9 @@ export async function readShareSettings(): Promise<ShareSettings> {
   return { ...settings, compactShowRemark, compactShowTotalVisit, schemaVersion };
 }
 
-/** As the tab shares with them: title and footer are never empty. Fails when the record cannot be read. */
+/**
+ * Reads the settings for sharing, whose title and footer are never empty. Throws when the record can't be read.
+ */
 export async function loadShareSettings(): Promise<ShareSettings> {
   const stored = await entry.readStrict();
   if (!stored) return TAB_SHARE_SETTINGS;

@@ -26,6 +26,6 @@ it.each([
   ],
   ['a footer alone', '@页脚内容完', two, '\n完'],
   ['values are plain text', '@分享人\n@客户名字', two, '$&@序号@页脚内容\n甲\n乙$&@电话'],
-])('%s', (_, template, customers, text) => {
+])('filling a share template: %s', (_, template, customers, text) => {
   expect(fillShareTemplate(template, globals, customers)).toBe(text);
 });

@@ -8,16 +8,16 @@ import {
   PER_CUSTOMER_VARIABLES,
 } from './shareVariables';
 
-/** The text that the user shares in place of the classic one; empty while there is none. */
+/** The user's own template, shared instead of the classic text; empty when there is none. */
 export const customShareText = textEntry('@custom_share_text');
 
-/** The empty text is no template. */
+/** Stores the template. An empty text removes it. */
 export const storeShareTemplate = (text: string): Promise<void> =>
   text ? customShareText.write(text) : customShareText.remove();
 
-/** As they are to be read, with their units: "3个". */
+/** Values with their units, such as "3个". */
 export type GlobalValues = Record<GlobalVariable, string>;
-/** What is left out is the empty text. */
+/** Missing values become empty text. */
 export type CustomerValues = Partial<Record<CustomerVariable, string>>;
 
 /** The global ones come first, so that "@电话拜访数" is not read as "@电话". */
@@ -29,8 +29,9 @@ const isPerCustomer = (variable: string): variable is CustomerVariable =>
 const isCustomerLine = (line: string): boolean => line.match(VARIABLE)?.some(isPerCustomer) ?? false;
 
 /**
- * The lines from the first to the last with a customer's variable repeat for each customer; what follows the footer
- * marker comes last. Values go in as plain text and are never read again: a name may hold "$&" or "@电话".
+ * Fills in a template. The lines from the first to the last with a customer variable are repeated for each
+ * customer; the text after the footer marker comes last. Values are inserted literally, as a name may contain
+ * "$&" or "@电话".
  */
 export function fillShareTemplate(
   template: string,

@@ -56,9 +56,9 @@ const TIME = {
 
 export const FOOTER_MARKER = '@页脚内容';
 
-/** Has one value for the whole share. */
+/** Variable with one value for the whole text. */
 export type GlobalVariable = keyof typeof TOTALS | keyof typeof TIME;
-/** The lines that hold one repeat for each visited customer. */
+/** Variable whose lines are repeated for each visited customer. */
 export type CustomerVariable = keyof typeof CUSTOMER | keyof typeof VISIT | keyof typeof BUSINESS;
 
 export const GLOBAL_VARIABLES = Object.keys({ ...TOTALS, ...TIME }) as GlobalVariable[];

@@ -9,7 +9,10 @@ export const storedRecord = (key: string): JsonEntry<Fields | null> =>
     accepts: isRecord,
   });
 
-/** A stored field wins unless it is of another type than its default; fields that the defaults lack stay. */
+/**
+ * Merges stored settings into the defaults, ignoring values of the wrong type. Fields that have no default are
+ * kept.
+ */
 export function overDefaults<Settings extends object>(defaults: Settings, stored: Fields | null): Settings {
   const merged: Record<string, unknown> = { ...defaults, ...stored };
   for (const [field, value] of Object.entries(defaults)) {

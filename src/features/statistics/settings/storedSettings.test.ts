@@ -23,18 +23,21 @@ it.each([
     { title: '工作统计', fontSize: 14 },
     { compactMode: false, showPhone: true },
   ],
-])('the share settings %j on the screen and on the tab', async (stored, onScreen, onTab) => {
-  await keyValue.set('@share_settings', stored ? JSON.stringify(stored) : '');
-  expect(await readShareSettings()).toMatchObject(onScreen);
-  expect(await loadShareSettings()).toMatchObject(onTab);
-});
+])(
+  'reads the stored share settings %j for the settings screen and the statistics tab',
+  async (stored, onScreen, onTab) => {
+    await keyValue.set('@share_settings', stored ? JSON.stringify(stored) : '');
+    expect(await readShareSettings()).toMatchObject(onScreen);
+    expect(await loadShareSettings()).toMatchObject(onTab);
+  },
+);
 
-it.each(['{', '[]', 'null'])('%s is no record', async (text) => {
+it.each(['{', '[]', 'null'])('rejects %s as share settings', async (text) => {
   await keyValue.set('@share_settings', text);
   await expect(readShareSettings()).rejects.toThrow();
 });
 
-it('an unknown theme is the default one', async () => {
+it('replaces an unknown export theme with the default one', async () => {
   await keyValue.set('export_settings', '{"template":"constructor","showPhone":false,"showTitle":null}');
   expect(await readExportSettings()).toEqual({ ...DEFAULT_EXPORT_SETTINGS, showPhone: false });
 });

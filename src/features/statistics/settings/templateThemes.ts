@@ -29,7 +29,7 @@ const CLASSIC_BLUE = {
 };
 
 export type ExportTemplateTheme = Omit<typeof CLASSIC_BLUE, 'statsLayout'> & {
-  /** How the three headline figures stand. */
+  /** Layout of the three headline figures. */
   statsLayout: 'card' | 'inline' | 'badge';
 };
 

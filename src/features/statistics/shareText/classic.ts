@@ -8,7 +8,7 @@ import { labelled, type Line, textOfLines } from './lines';
 export const getDateRangeText = (span: VisitSpan, dateFormat: string): string =>
   dateFormat === 'none' ? '' : rangeText(span, (day) => dayInFormat(day, dateFormat));
 
-/** The text that is shared unless the user has chosen another form. */
+/** Builds the text that is shared by default. */
 export function classicText({ span, groups, totals, spanStats, shareSettings: settings }: Figures): string {
   const period = `${getPeriodLabel(span.period)} ${getDateRangeText(span, settings.dateFormat)}`.trimEnd();
   const blocks = [

@@ -12,7 +12,10 @@ import type { ShareSettings } from '../settings/shareSettings';
 import { distinct, labelled, type Line, textOfLines } from './lines';
 import { dayAfter, followedUpNames, remindedNames } from './plans';
 
-/** Who was visited, who has signed and who is next. Under "上月" it tells of today. */
+/**
+ * Builds the compact summary of who was visited, who has signed and who is next. For "上月" it covers today
+ * instead.
+ */
 export async function compactText({ span, sources }: Figures, settings: ShareSettings): Promise<string> {
   const period = span.period === 'last_month' ? 'today' : span.period;
   const [first, last] = rangeFor({ ...span, period });
@@ -38,7 +41,10 @@ export async function compactText({ span, sources }: Figures, settings: ShareSet
   ]);
 }
 
-/** By name who has signed, and who else was visited, with the note of the visit that is listed first. */
+/**
+ * Returns the names of customers who have signed, and of others who were visited, with the note of their first
+ * listed visit.
+ */
 async function workOf(sources: Sources, days: DayWindow) {
   const work = { visited: new Map<string, string>(), signed: new Set<string>() };
   try {

@@ -44,7 +44,9 @@ async function globalValues(figures: Figures): Promise<GlobalValues> {
 const sharerName = async (): Promise<string> =>
   firstText(userIn(await userInfo.read()) ?? {}, 'display_name', 'nickname', 'username') || userName.read();
 
-/** Who is to be seen on the day after the period; under "上月", whose next day is long past, tomorrow. */
+/**
+ * Names the customers due on the day after the period. For "上月", whose next day is long past, that is tomorrow.
+ */
 async function plannedNames({ span, sources }: Figures): Promise<string[]> {
   const day = dayAfter(span.period === 'last_month' ? todayKey() : rangeFor(span)[1]);
   const [reminded, { customers }] = await Promise.all([remindedNames(sources, day), sources.customers()]);

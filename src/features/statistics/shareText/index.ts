@@ -8,7 +8,10 @@ import { classicText } from './classic';
 import { compactText } from './compact';
 import { customText } from './custom';
 
-/** In the form that is stored at this moment: the compact summary, else the user's template, else the classic text. */
+/**
+ * Builds the text to share: the compact summary if it is turned on, else the user's template, else the classic
+ * text.
+ */
 export async function buildShareText(figures: Figures): Promise<{ text: string; isCompact: boolean }> {
   const stored = await loadShareSettings().catch(() => null);
   if (stored?.compactMode) {
@@ -17,20 +20,23 @@ export async function buildShareText(figures: Figures): Promise<{ text: string; 
   const template = stored ? await customShareText.read() : '';
   const namesPictures = template ? template.includes('@现场照片') : figures.shareSettings.showPhotos;
   const counted = namesPictures ? { ...figures, groups: await withPictureCounts(figures.groups) } : figures;
-  // A template says all that its user wants to be said.
+  // A template is shared as the user wrote it, without a line that names the people.
   const text = template
     ? await customText(template, counted)
     : (await peopleLine(figures)) + classicText(counted);
   return { text, isCompact: false };
 }
 
-/** "人员：城区组": else a group's work would be taken for that of whoever sends it. Empty for the user's own. */
+/**
+ * Returns a line such as "人员：城区组", so that a group's work isn't taken for the sender's. Empty for the user's
+ * own work.
+ */
 async function peopleLine({ sources }: Figures): Promise<string> {
   const people = await sources.peopleNamed();
   return people && `人员：${people}\n`;
 }
 
-/** Of each customer's first visit, the only one whose pictures are named. */
+/** Adds the number of pictures to each customer's first visit, the only one whose pictures are mentioned. */
 async function withPictureCounts(groups: readonly CustomerVisitGroup[]): Promise<CustomerVisitGroup[]> {
   const counts = await countVisitImages(groups.map(({ visits: [first] }) => first.id));
   return groups.map(({ visits: [first, ...others], ...group }) => ({

@@ -1,16 +1,16 @@
-/** False is left out, as by `isOn && 'text'`; the empty text is an empty line. */
+/** `false` is left out, as from `isOn && 'text'`; an empty string is a blank line. */
 export type Line = string | false;
 
-/** Each with its line break. */
+/** Joins the lines, each with its line break. */
 export const textOfLines = (lines: readonly Line[]): string =>
   lines
     .filter((line) => line !== false)
     .map((line) => `${line}\n`)
     .join('');
 
-/** A line with a value; none without. */
+/** Returns a line with its label, or false when the value is empty. */
 export const labelled = (label: string, value: string, unit = ''): Line =>
   value !== '' && label + value + unit;
 
-/** Each once, where it first stands; the empty one never. */
+/** Removes duplicate and empty names. */
 export const distinct = (names: readonly string[]): string[] => [...new Set(names)].filter(Boolean);

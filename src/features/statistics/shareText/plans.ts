@@ -5,7 +5,7 @@ import type { Customer } from '@/records/base/types';
 
 import type { Sources } from '../counting/sources';
 
-/** Who is to be seen on a day. */
+/** Names of the customers due on a given day. */
 
 export const dayAfter = (day: string): string => toLocalDateKey(addDaysLocal(day, 1));
 

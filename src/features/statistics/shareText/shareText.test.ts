@@ -58,7 +58,7 @@ beforeEach(async () => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('writes the classic text, with the lines that a stored record turns on', async () => {
+it('writes the classic text, with the lines that the stored settings switch on', async () => {
   const { tab, copied } = await openedTab();
   expect(await copied()).toBe(`工作统计
 
@@ -108,7 +108,7 @@ it("fills the user's template", async () => {
   );
 });
 
-it('a template that is begun by changing one word tells of the real figures and customers', async () => {
+it('fills a template made by editing the sample with real data', async () => {
   const form = new ShareForm();
   await form.loadTemplate();
   form.beginTemplate();
@@ -224,7 +224,7 @@ Kelvane · 客户管理`);
 `);
 });
 
-it('draws into the picture what both settings allow, in the theme saved last', async () => {
+it('the shared picture shows only what both settings allow, in the last saved theme', async () => {
   const { tab } = await openedTab();
   await store('@share_settings', { showPhone: false });
   await store('export_settings', { template: 'business-dark', showSigned: false, showContractPrice: false });

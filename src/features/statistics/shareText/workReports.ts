@@ -11,7 +11,7 @@ import type { ShareSettings } from '../settings/shareSettings';
 import { distinct, type Line, textOfLines } from './lines';
 import { dayAfter } from './plans';
 
-/** The reports of today and of this week, whatever period the tab shows. */
+/** Reports of today and of this week, whatever period the tab shows. */
 
 const RULE = '━'.repeat(18);
 const MOST_LISTED = 5;
@@ -78,7 +78,7 @@ function report(
   return textOfLines([heading, RULE, ...body, '', RULE]) + (showFooter ? footerText : '');
 }
 
-/** The visits of these days, and how many customers were added. */
+/** Returns the visits of these days and the number of customers created on them. */
 async function workOf(sources: Sources, days: DayWindow) {
   const [{ entries }, { customers }] = await Promise.all([sources.visits(), sources.customers()]);
   return {
@@ -87,7 +87,7 @@ async function workOf(sources: Sources, days: DayWindow) {
   };
 }
 
-/** In the order of their first visit. */
+/** Groups the visits by customer, in the order of the first visit. */
 function byCustomer(visits: readonly VisitView[]) {
   const customers = new Map<string, { name: string; visits: VisitView[] }>();
   for (const visit of visits) {

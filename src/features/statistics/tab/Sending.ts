@@ -16,11 +16,11 @@ import { dailyReport, weeklyReport } from '../shareText/workReports';
 interface SendingState {
   isExporting: boolean;
   isSharing: boolean;
-  /** The report that is to be drawn, and who waits for its file. */
+  /** Report that is being drawn, with the callbacks for its file; null when there is none. */
   picture: ReportCaptureProps | null;
 }
 
-/** The ways in which the tab's figures leave the phone. */
+/** Shares and exports the tab's figures. */
 export class Sending extends Watched<SendingState> {
   private isPicturing = false;
 
@@ -79,7 +79,7 @@ export class Sending extends Watched<SendingState> {
   }
 }
 
-/** Behind the guard; never fails. */
+/** Runs an export if it is allowed. Shows errors to the user instead of throwing. */
 async function exporting(logged: string, work: () => Promise<void>): Promise<void> {
   try {
     if (await guardStatsExport()) await work();

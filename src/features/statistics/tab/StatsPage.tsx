@@ -46,17 +46,18 @@ const DAY_CHECK = { everyMs: 60_000, onForeground: true };
 async function openCustomers(router: SafeRouter, filter: StatsFilterHandover): Promise<void> {
   try {
     await handOverFilter(filter);
-    // The list is a tab of the same frame: there is no screen to close.
+    // The customer list is a tab beside this one, so no screen has to be closed.
     router.navigate(await resolveCustomerListRoute());
   } catch (error) {
     console.error('Failed to navigate to customer list:', error);
   }
 }
 
-/** The statistics tab of both editions: one list, whose rows are the lines of the visit card. */
+/** Statistics tab of both editions: one list, with a row for each line of the visit card. */
 export function StatsPage() {
   const router = useSafeRouter();
-  // The network edition has two shortcuts more: coming late, they would push the cards away under the finger.
+  // The path tells the edition at once: the network edition's two extra shortcuts must not appear late and move
+  // the cards while the user taps.
   const path = usePathname();
   const [tab] = useState(() => new StatsTab(path.startsWith('/network')));
   const [sending] = useState(() => new Sending(tab.figures));
@@ -153,7 +154,7 @@ export function StatsPage() {
         }
         refreshControl={<RefreshControl refreshing={isRefreshing} onRefresh={refresh} />}
         initialNumToRender={6}
-        // Its rows are single lines: one at a time would fall behind a finger.
+        // Rows are single lines. Rendering them one at a time couldn't keep up with scrolling.
         maxToRenderPerBatch={3}
         contentContainerStyle={styles.content}
       />

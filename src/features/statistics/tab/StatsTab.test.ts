@@ -78,7 +78,7 @@ describe('offline', () => {
     await saveLocalVisits([visit('local_1', at(17), { created_by: '王磊' })]);
   });
 
-  it('reads the leads again for a period only when one was written', async () => {
+  it('reloads the leads for another period only after a lead was written', async () => {
     const { tab } = await openedTab();
     const reads = vi.spyOn(leadStore, 'readLeadList');
     await tab.chooseStatusPeriod('year');
@@ -89,7 +89,7 @@ describe('offline', () => {
     reads.mockRestore();
   });
 
-  it('counts the same before the customers are decrypted', async () => {
+  it('counts customers and shows their phone numbers right after a restart', async () => {
     const many = Array.from({ length: 150 }, (_, index) => ({
       id: `local_${index}`,
       status: '有意向',
@@ -104,7 +104,7 @@ describe('offline', () => {
     });
   });
 
-  it('shows a visit that was recorded meanwhile, and never shares yesterday as today', async () => {
+  it("shows a visit added meanwhile, and never shares yesterday's figures as today's", async () => {
     const { tab, copied } = await openedTab();
     await addLocalVisit('local_2', { visitDate: todayKey(), visitType: '电话拜访' });
     await tab.handleFocus();
@@ -113,7 +113,7 @@ describe('offline', () => {
     expect(await copied()).toContain('今日 2026年12月18日 星期五\n\n总拜访客户：0个');
   });
 
-  it('shows the new day when it stays open over midnight, and reads nothing anew before', async () => {
+  it('switches to the new day after midnight, and reloads nothing before', async () => {
     const { tab } = await openedTab();
     const before = tab.current();
     await tab.followDay();
@@ -123,7 +123,7 @@ describe('offline', () => {
     expect(visited(tab)).toEqual([]);
   });
 
-  it('tells of a reminder that was made meanwhile', async () => {
+  it('counts a reminder that was added meanwhile', async () => {
     const { tab } = await openedTab();
     const appointment = { appointment_date: todayKey(), appointment_time: '15:00', content: '回访' };
     await addLocalReminder({
@@ -137,7 +137,7 @@ describe('offline', () => {
     expect(tab.current().remindersToday).toBe(1);
   });
 
-  it('begins with the stored people, and leaves them aside under another scope', async () => {
+  it('starts with the stored choice of people, and ignores it under another scope', async () => {
     await writeCreatorFilter(normalizeFilter({ scope: 'team', selectedCreators: ['李娜'] }));
     const { tab, copied } = await openedTab();
     expect(await copied()).toMatch(/^人员：李娜\n工作统计\n/);
@@ -149,7 +149,7 @@ describe('offline', () => {
     expect([visited(tab), placed(tab)]).toEqual([['=1+1'], 2]);
   });
 
-  it('opens all customers of a figure, whatever the list was narrowed to', async () => {
+  it('opening a figure replaces the filters that the customer list had', async () => {
     const list = new CustomerList();
     await list.handleFocus();
     await list.narrow({ status: '有意向', keyword: '1' });
@@ -221,7 +221,7 @@ describe('with the backend', () => {
     await addLocalVisit(id, { visitType: '实地拜访', content: '已报价' });
   };
 
-  it('counts what the customer list shows before anybody has chosen a scope, under any cap', async () => {
+  it('counts the same customers as the list when no scope is chosen, under any maximum scope', async () => {
     await signInOnPhone(company, people.kashgarAdmin);
     const { tab } = await openedTab();
     const list = new CustomerList();
@@ -237,7 +237,7 @@ describe('with the backend', () => {
     expect(totals[0]).toBeLessThan(totals[1]!);
   });
 
-  it('shows what colleagues have recorded since it was last seen', async () => {
+  it("shows colleagues' new records on return, and keeps its figures on a bad connection", async () => {
     await signInOnPhone(company, people.admin);
     const { tab } = await openedTab();
     const colleague = company.as(people.wangLei);
@@ -250,14 +250,14 @@ describe('with the backend', () => {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * 60_000 });
     company.faults.refuse(/timeline/);
     await tab.handleFocus();
-    // On a bad line the figures stand, and can be sent.
+    // With a bad connection the figures stay and can be shared.
     expect(tab.current()).toEqual(before);
     company.faults.clear();
     await tab.handleFocus();
     expect(visited(tab)).toContain('同事的店');
   });
 
-  it('tells why a visit is not deleted, and leaves it chosen', async () => {
+  it("shows why a visit can't be deleted, and keeps it selected", async () => {
     await recordVisit(people.wangLei, '王磊的店');
     const { tab } = await openedTab();
     const [row] = tab.current().groups[0]!.visits;
@@ -268,7 +268,7 @@ describe('with the backend', () => {
     expect([actions.current().chosen, lastDialog()]).toEqual([row, '删除失败: 没有权限']);
   });
 
-  it('counts for a picked colleague and for a scope what the customer list shows', async () => {
+  it('counts the same customers as the list for a picked colleague and for a scope', async () => {
     await recordVisit(people.wangLei, '王磊的店');
     await recordVisit(people.admin, '管理员的店');
     const { tab } = await openedTab();
@@ -288,7 +288,7 @@ describe('with the backend', () => {
     }
   });
 
-  it('shares the visits of the people named, and says whose they are', async () => {
+  it('shares only the visits of the selected people, and says whose they are', async () => {
     await signInOnPhone(company, people.liNa);
     const { id } = await addLocalCustomer({ shop_sign_name: '两人的店' });
     await addLocalVisit(id, { visitType: '电话拜访', content: '李娜打的' });
@@ -321,7 +321,7 @@ describe('with the backend', () => {
     }
   });
 
-  it('without network counts what was read last, exports nothing of it, and catches up', async () => {
+  it('without network, shows cached counts and exports nothing, then catches up', async () => {
     await signInOnPhone(company, people.admin);
     const { tab, sending } = await openedTab();
     await tab.chooseStatusPeriod('all');
@@ -340,7 +340,7 @@ describe('with the backend', () => {
     expect(JSON.stringify(company.db.all('SELECT * FROM data_exits'))).toContain('visit_stats_export');
   });
 
-  it('never takes visits that the backend withholds for a day without visits', async () => {
+  it("never shows a day as without visits when the visits can't be read", async () => {
     await signInOnPhone(company, people.admin);
     const { id } = await addLocalCustomer({ shop_sign_name: '今天的店' });
     await addLocalVisit(id, { visitType: '实地拜访' });
@@ -363,7 +363,7 @@ describe('with the backend', () => {
     expect([tab.current().isWhole, lastDialog()]).toEqual([false, '导出失败: 客户列表加载失败，请检查网络']);
   });
 
-  it('is refused by the right of the account, without an answer, and by the switch; offline never', async () => {
+  it('allows exports only when account and backend permit them, and always offline', async () => {
     await signInOnPhone(company, people.liNa);
     const { tab, sending } = await openedTab();
     await sending.exportAsImage();

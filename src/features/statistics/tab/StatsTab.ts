@@ -29,16 +29,19 @@ import { askExportSwitch } from '../export/guard';
 import { DEFAULT_EXPORT_SETTINGS, readExportSettings } from '../settings/exportSettings';
 import { loadShareSettings, TAB_SHARE_SETTINGS } from '../settings/shareSettings';
 
-/** A reload that ends sooner shows nothing. */
+/** A faster reload shows no busy bar. */
 const BUSY_BAR_DELAY_MS = 400;
-/** A team owner reports what colleagues have recorded, too; but each load reads all customers and visits. */
+/**
+ * Age after which figures are reloaded to include colleagues' records. Not sooner, as each load reads all
+ * customers and visits.
+ */
 const FIGURES_HOLD_MS = 5 * 60_000;
 
 export const NOT_LOADED = '客户列表加载失败';
 
 interface StatsState extends Omit<Figures, 'sources'> {
   statusPeriod: StatusPeriod;
-  /** The days whose visits are shown. */
+  /** Dates of the visits shown, such as "12/14 ~ 12/17". */
   spanText: string;
   visitType: VisitTypeFilter;
   signedThisPeriod: number;
@@ -48,7 +51,7 @@ interface StatsState extends Omit<Figures, 'sources'> {
   /** Signed in to the network edition. */
   isNetwork: boolean;
   isExportOff: boolean;
-  /** False before these figures are counted, and once they could not be: then they are not 0, but unknown. */
+  /** False until these figures are counted, and when that failed: they are then unknown, not 0. */
   hasStatuses: boolean;
   hasVisits: boolean;
   isFirstLoad: boolean;
@@ -61,23 +64,25 @@ type Load = (typeof LOADS)[number];
 const COUNTED = LOADS.filter((kind) => kind !== 'reminders');
 type Outcome = 'whole' | 'partial' | 'failed';
 
-/** What is sent to others is made of these. */
+/** The loads that shared texts, pictures and spreadsheets need. */
 const SENT_LOADS: Load[] = ['stats', 'visits', 'span'];
 const UNKNOWN: Partial<Record<Load, Partial<StatsState>>> = {
   stats: { hasStatuses: false },
   visits: { hasVisits: false },
 };
 
-/** What the statistics tab shows, and when it is loaded. Of two loads of one kind only the later one shows. */
+/**
+ * State of the statistics tab, and its loads. When two loads of one kind overlap, only the later one is shown.
+ */
 export class StatsTab extends Watched<StatsState> {
   private cache = new RunCache();
   readonly people = new PagePeople('stats');
-  /** For which people, records and day the last full load was asked. */
+  /** Key of the people, records and day of the last full load; null before the first. */
   private loadedFor: string | null = null;
   private loadedAt = Infinity;
   private readonly loads = new Map(LOADS.map((kind) => [kind, newestLoad()]));
   private readonly follows = newestLoad();
-  /** How the newest load of each kind has ended. */
+  /** How the latest load of each kind ended. */
   private readonly outcomes = new Map<Load, Outcome>();
   private readonly running = new Set<Promise<unknown>>();
   private readonly focuses = newestLoad();
@@ -112,7 +117,7 @@ export class StatsTab extends Watched<StatsState> {
     });
   }
 
-  /** The tab is seen, for the first time or again: what was chosen, set and written meanwhile shows. */
+  /** Called when the tab gains focus. Shows people, settings and records that were changed meanwhile. */
   readonly handleFocus = async (): Promise<void> => {
     const isFocused = this.focuses.start();
     const show = (changes: Partial<StatsState>) => isFocused() && this.change(changes);
@@ -123,7 +128,7 @@ export class StatsTab extends Watched<StatsState> {
     await this.track(Promise.all([this.people.load(), this.readSettings()]));
     const { isNetwork } = this.people.current().shown!.people.me;
     show(isNetwork ? { isNetwork } : { isNetwork, isExportOff: false });
-    // A reminder that was added meanwhile outdates none of the other figures: it is looked for each time.
+    // A new reminder doesn't invalidate the other figures, so reminders are loaded every time.
     const loading = this.holds()
       ? Promise.all([this.loadReminders(), this.followColleagues()])
       : this.catchUp();
@@ -153,7 +158,7 @@ export class StatsTab extends Watched<StatsState> {
     ]);
   }
 
-  /** For as long as the tab lives; nothing is stored. */
+  /** Toggles a share setting until the tab is closed, without storing it. */
   readonly toggleShareContent = (key: string): void => {
     const { shareSettings } = this.current();
     this.change({ shareSettings: { ...shareSettings, [key]: !Reflect.get(shareSettings, key) } });
@@ -161,7 +166,7 @@ export class StatsTab extends Watched<StatsState> {
 
   readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
     this.people.updateFilter(people);
-    // Else the first load is still to come, and counts theirs.
+    // Otherwise the first load is still to come and will count these people.
     if (this.loadedFor !== null) await this.catchUp();
   };
 
@@ -171,7 +176,7 @@ export class StatsTab extends Watched<StatsState> {
     await this.underBusyBar(this.loadStatuses);
   };
 
-  /** A start after the end takes the end along. */
+  /** Changes the days of the visits. An end before the start is moved to the start. */
   readonly chooseSpan = async (changes: Partial<VisitSpan>): Promise<void> => {
     const before = this.current().span;
     const span = { ...before, ...changes };
@@ -181,7 +186,7 @@ export class StatsTab extends Watched<StatsState> {
     await this.underBusyBar(this.loadVisits);
   };
 
-  /** The chosen type a second time shows all again. */
+  /** Filters the visits by type. Pressing the active type again shows all. */
   readonly toggleVisitType = async (pressed: VisitTypeFilter): Promise<void> => {
     const before = this.current().visitType;
     if (pressed === 'all' && before === 'all') return;
@@ -189,7 +194,7 @@ export class StatsTab extends Watched<StatsState> {
     await this.underBusyBar(this.loadVisitList);
   };
 
-  /** The user asks for it: what the stores remember of the backend is left aside. */
+  /** Reloads everything at the user's request, without using the caches. */
   readonly refresh = async (): Promise<void> => {
     this.change({ isRefreshing: true });
     if (this.current().isNetwork) {
@@ -201,20 +206,20 @@ export class StatsTab extends Watched<StatsState> {
     this.change({ isRefreshing: false });
   };
 
-  /** Loads everything unless the figures still hold. */
+  /** Reloads everything unless the figures are still valid. */
   readonly catchUp = async (): Promise<void> => {
     if (this.loadedFor === null) return this.loadAll();
     if (!this.holds()) await this.underBusyBar(this.loadAll);
   };
 
-  /** For a tab that stays open over midnight. */
+  /** Reloads when the day has changed while the tab was open. */
   readonly followDay = async (): Promise<void> => {
     if (this.loadedFor !== null && !this.loadedFor.endsWith(todayKey())) await this.catchUp();
   };
 
   /**
-   * What colleagues have recorded since, only the backend knows. Until it has answered all of it the figures stay: where the
-   * line is bad they can still be read and sent.
+   * Reloads old figures in the network edition, as colleagues may have added records. Until the backend has
+   * answered completely the current figures stay: with a bad connection they can still be read and shared.
    */
   readonly followColleagues = async (): Promise<void> => {
     const isOld = Date.now() - this.loadedAt > FIGURES_HOLD_MS;
@@ -234,7 +239,10 @@ export class StatsTab extends Watched<StatsState> {
 
   private readonly holds = () => this.loadedFor === this.present() && this.current().isWhole;
 
-  /** For texts, pictures and spreadsheets: once all loads have ended. Fails when one that they need has failed. */
+  /**
+   * Returns the figures for texts, pictures and spreadsheets once all loads have ended. Throws when one that
+   * they need has failed.
+   */
   readonly figures = async (): Promise<Figures> => {
     await this.settled();
     await this.catchUp();
@@ -261,7 +269,7 @@ export class StatsTab extends Watched<StatsState> {
     this.loadedAt = Date.now();
     await this.track(
       inTurn('statistics tab', async () => {
-        // Other people were chosen while this waited for its turn: their own load follows.
+        // Other people were chosen while this load was waiting: they get a load of their own.
         if (asked !== this.loadedFor) return;
         this.cache = this.cache.renewed();
         const statuses = this.loadStatuses();
@@ -287,19 +295,19 @@ export class StatsTab extends Watched<StatsState> {
   private readonly loadReminders = () => this.load('reminders');
   private readonly loadVisitList = () => this.load('visits');
 
-  /** With what shared texts count of the same days: when they are copied, the line may be gone. */
+  /** Also loads the counts for shared texts, as the connection may be gone by the time the user shares. */
   readonly loadVisits = async (): Promise<void> => {
     await Promise.all([this.loadVisitList(), this.load('span')]);
   };
 
   /**
-   * Ends when something is shown: while the backend does not answer, what the phone's records give. Never fails:
-   * regions and reminders stay as they were. Statuses and visits become unknown: those of the former period would pass
-   * for those of the chosen one.
+   * Loads one kind of figure. Resolves as soon as something is shown, counted from cached records while the
+   * backend doesn't answer. Never rejects. On failure regions and reminders stay; statuses and visits become
+   * unknown, as the old ones would seem to belong to the new period.
    */
   private load(kind: Load): Promise<void> {
     const isNewest = this.loads.get(kind)!.start();
-    // What is still counted of the former choice would take its place.
+    // Otherwise a reload in progress for the previous choice would overwrite this one.
     if (kind !== 'reminders') this.follows.stop();
     return new Promise((onShown) => {
       const showEarly = (counted: Partial<StatsState>) => {
@@ -329,7 +337,7 @@ export class StatsTab extends Watched<StatsState> {
     return SENT_LOADS.some((kind) => this.outcomes.get(kind) === outcome);
   }
 
-  /** Reloads that overlap show one bar, until the last has ended. */
+  /** Shows the busy bar during a reload. Overlapping reloads share one bar until the last has ended. */
   private async underBusyBar(reload: () => Promise<void>): Promise<void> {
     if (++this.busyReloads === 1) {
       this.busyTimer = setTimeout(() => this.change({ hasBusyBar: true }), BUSY_BAR_DELAY_MS);

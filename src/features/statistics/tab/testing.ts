@@ -9,7 +9,7 @@ import { StatsTab } from './StatsTab';
 /** Thursday, 17 December 2026, 09:30 on the phone. */
 export const onThursday = () => vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 17, 9, 30) });
 
-/** A time stamp of that December on the phone. */
+/** Returns the timestamp of a local time in December 2026. */
 export const at = (day: number, hour = 7) => new Date(2026, 11, day, hour, 30).toISOString();
 
 let visitCount = 0;

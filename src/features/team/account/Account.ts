@@ -13,17 +13,17 @@ import {
 
 import { type AdminUserItem, ME } from '../backend/records';
 
-/** The backend's record of who is signed in; the stored user has a part of it. */
+/** The signed-in user as the backend knows them. The user stored on the phone has only some of these fields. */
 export type UserMe = Partial<AdminUserItem> & { realName?: string | null };
 
 interface AccountState {
   user: UserMe | null;
-  /** Null until they are known; that of the sign-ins only administrators are told. */
+  /** Null until they are known. Only administrators get the number of sign-ins. */
   counts: Record<'customers' | 'visits' | 'logs', number | null>;
   isLoading: boolean;
 }
 
-/** Every failure is silent here. */
+/** Requests data. Returns undefined on any failure, without telling the user. */
 async function dataOf<Data>(path: string): Promise<Data | undefined> {
   const answer = await apiFetch(path).catch(() => null);
   return answer?.ok ? (await readEnvelope<Data>(answer)).data : undefined;
@@ -76,7 +76,7 @@ export function accountFacts(user: UserMe): [label: string, value: string][] {
   const facts = {
     手机号: user.phone || '-',
     角色: isAdmin && ownRoleLabel(user.role),
-    // The stored user has none.
+    // The user stored on the phone has no status.
     状态: user.status ? STATUS_LABELS.own[accountStatus(user.status)] : '-',
     可见范围: isAdmin && ownScopeLabel(user.view_scope),
     团队: user.team_name || user.team_id || '未分配',

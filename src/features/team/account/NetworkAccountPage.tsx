@@ -30,7 +30,7 @@ import { AccountCard } from './AccountCard';
 
 const fromHere = (screen: string) => `${screen}?from=/network/account`;
 
-/** The network edition's account: who is signed in, and the way to everything about people and teams. */
+/** Account page of the network edition, with links to everything about people and teams. */
 export function NetworkAccountPage() {
   const back = useNetBack();
   const signOut = useSignOut();

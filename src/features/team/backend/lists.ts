@@ -8,20 +8,23 @@ import { ask, granted, QUESTIONS, sayFailed } from './request';
 
 interface LoadState {
   isLoading: boolean;
-  /** Until a load has succeeded, nothing can be said of what there is. */
+  /** Whether a load has succeeded. Before that, an empty list doesn't mean that there is nothing. */
   isKnown: boolean;
-  /** The backend has not answered: what is shown was read before. */
+  /** Whether the backend didn't answer and cached data is shown. */
   isHeld: boolean;
-  /** Why the backend shows nothing, in its own words. */
+  /** The backend's reason for refusing the data. */
   refusal?: string;
 }
 
-/** The answer to a question, or the last one while the backend is silent. */
+/** Sends a request and returns its answer, or the last one while the backend doesn't respond. */
 type Read = <Answer>(question: string, asking: () => Promise<Answer>) => Promise<Answer>;
 
 type Work<Shown> = (show: (shown: Partial<Shown>) => void, read: Read) => Promise<unknown>;
 
-/** What a screen has loaded. Only the load started last counts, and a failed one leaves what was shown. */
+/**
+ * Base class for what a screen loads. Only the load started last counts, and a failed one leaves the data as it
+ * was.
+ */
 export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadState> {
   private readonly loads = newestLoad();
   private running: Promise<unknown> = Promise.resolve();
@@ -32,14 +35,14 @@ export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadS
 
   abstract readonly load: () => Promise<unknown>;
 
-  /** Reads again what was held. A load that is under way may have missed the answer to one of its questions. */
+  /** Reloads cached data. Waits for a load in progress first, which may have missed a late answer. */
   readonly renew = async (): Promise<void> => {
     await this.running;
     const { isHeld, isLoading } = this.current();
     if (isHeld && !isLoading) await this.load();
   };
 
-  /** The work hands what it has learned to `show`. */
+  /** Runs a load. `work` passes its results to `show`. */
   protected loading(work: Work<Shown>): Promise<void> {
     const run = this.run(work);
     this.running = run;
@@ -61,7 +64,7 @@ export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadS
       show({ isKnown: true, isHeld, refusal: undefined });
     } catch (error) {
       const refusal = error instanceof RefusedError ? error.message : undefined;
-      // An empty screen says it itself.
+      // An empty screen shows the reason itself.
       if (refusal && isNewest() && this.current().isKnown) sayFailed(refusal);
       show({ isHeld: !refusal, refusal });
     }
@@ -69,7 +72,7 @@ export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadS
   }
 }
 
-/** A list that the backend answers whole. */
+/** A list that the backend returns in one answer. */
 export class WholeList<Item> extends Loaded<{ items: Item[] }> {
   /** Without a path it stays empty. */
   constructor(private readonly path: string | null) {
@@ -88,7 +91,10 @@ export class WholeList<Item> extends Loaded<{ items: Item[] }> {
 
 const LARGEST_PAGE = 500;
 
-/** All pages of a list one after the other. Fails with `failure` when one is refused or holds no answer. */
+/**
+ * Reads all pages of a list, one after the other. Throws when one is refused or has no data; `failure` is the
+ * message if the backend gives no reason.
+ */
 export async function askAllPages<Item>(path: string, failure: string): Promise<Item[]> {
   const items: Item[] = [];
   for (let page = 1; ; page++) {
@@ -112,7 +118,10 @@ export class PagedList<Item> extends Loaded<{ items: Item[]; page: number; pages
     super({ items: [], page: 1, pages: 0 });
   }
 
-  /** Loads the first page, and with the same filters the present one again. Empty filters are not sent. */
+  /**
+   * Loads the first page with these filters, or the current page again if they are unchanged. Empty filters
+   * aren't sent.
+   */
   filter(filters: Record<string, string>): Promise<void> {
     const isSame = JSON.stringify(filters) === JSON.stringify(this.filters);
     this.filters = filters;
@@ -125,7 +134,7 @@ export class PagedList<Item> extends Loaded<{ items: Item[]; page: number; pages
       const question = `${path}?${query({ page, pageSize, ...filters })}`;
       const data = granted(await read(question, () => ask<{ total?: number } | null>(question)));
       const pages = Math.ceil((data?.total ?? 0) / pageSize);
-      // A change may have taken away the only row of the last page, and the pager with it.
+      // The only row of the last page may have been deleted, and with it the buttons to leave that page.
       if (page > 1 && page > pages) await this.load(Math.max(1, pages));
       else show({ items: listOf(data), page, pages });
     });

@@ -1,6 +1,6 @@
 import { roleLabel } from '@/core/session/roles';
 
-/** What the backend keeps of people, teams and groups, and where. */
+/** The backend's records of users, teams and groups, and their paths. */
 
 export type Id = string | number;
 
@@ -46,20 +46,26 @@ export interface AdminUserItem extends Membership {
 export const nameOf = (member: TeamMember): string => member.displayName || member.realName || member.phone;
 export const memberLine = ({ phone, role }: TeamMember): string => `${phone} · ${roleLabel(role)}`;
 
-/** Who is meant: 王磊（13900000005）. An account without a name may have its number in its place. */
+/**
+ * Returns a name with its phone number: 王磊（13900000005）. An account without a name may have its number as the
+ * name.
+ */
 export function withNumber(phone: string, ...names: (string | null | undefined)[]): string {
   const name = names.map((one) => one?.trim()).find((one) => one && one !== phone);
   return name ? `${name}（${phone}）` : phone;
 }
 
-/** A template whose values cannot change where it leads: they are percent-encoded. */
+/** Template tag for paths. Percent-encodes the values, so that they can't change where the path leads. */
 export const address = (parts: TemplateStringsArray, ...values: Id[]): string =>
   parts.reduce((text, part, index) => text + encodeURIComponent(values[index - 1]!) + part);
 
-/** A parameter of a link that is a single text; else the empty one. */
+/** Returns a link's parameter if it is a single string, otherwise an empty one. */
 export const textIn = (param: unknown): string => (typeof param === 'string' ? param : '');
 
-/** Dots survive the encoding, and would lead up the path. */
+/**
+ * Returns an id from a link's parameter. "." and ".." are refused: encoding doesn't change them, and they would
+ * lead up the path.
+ */
 export const idIn = (param: unknown): string => (param === '.' || param === '..' ? '' : textIn(param));
 
 export const ME = '/api/v1/user/me';

@@ -6,16 +6,16 @@ import { RefusedError, sent } from '@/records/base/requests';
 import { showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-/** How the administration's screens ask the backend: `code` 200 is success. */
+/** Requests of the administration screens, for which `code` 200 means success. */
 
 const NO_NETWORK = '网络错误';
 
-/** With these the names of all questions begin that the screens may show the last answer to. */
+/** Prefix of the names under which these screens cache answers. */
 export const QUESTIONS = 'administration ';
 
 export const sayFailed = (title: string) => showToast({ kind: 'error', title });
 
-/** For input that is not sent. */
+/** Tells the user why the input isn't sent. */
 export const sayMissing = (title: string): void => showToast({ kind: 'info', title });
 
 async function envelopeOf<Data>(answer: ReadableAnswer): Promise<ApiEnvelope<Data>> {
@@ -24,11 +24,14 @@ async function envelopeOf<Data>(answer: ReadableAnswer): Promise<ApiEnvelope<Dat
   return envelope;
 }
 
-/** Fails when no envelope arrives; a refusal is one. */
+/** Sends a request. Throws when there is no valid answer; a refusal is returned like any other. */
 export const ask = async <Data>(path: string, method = 'GET', body?: object): Promise<ApiEnvelope<Data>> =>
   envelopeOf(await apiFetch(path, sent(method, body)));
 
-/** The same where the HTTP status tells of success, whatever `code` the envelope has, if there is one. */
+/**
+ * Like `ask`, but the HTTP status tells about success, whatever the `code`. A successful answer may lack an
+ * envelope.
+ */
 export async function askByStatus<Data>(path: string): Promise<ApiEnvelope<Data>> {
   const answer = await apiFetch(path);
   return answer.ok
@@ -38,7 +41,10 @@ export async function askByStatus<Data>(path: string): Promise<ApiEnvelope<Data>
 
 export const isGranted = ({ code }: ApiEnvelope): boolean => code === 200;
 
-/** What a granted answer holds. A refusal fails with its reason, else with `failure`. */
+/**
+ * Returns the data of a successful answer. Throws when it is a refusal, with the backend's reason or else with
+ * `failure`.
+ */
 export function granted<Data>(envelope: ApiEnvelope<Data>, failure = '加载失败'): Data | undefined {
   if (!isGranted(envelope)) throw new RefusedError(envelope.msg || failure, Number(envelope.code), envelope);
   return envelope.data;
@@ -49,17 +55,17 @@ interface Change {
   path: string;
   body?: object;
   done: string;
-  /** A second line of `done`. */
+  /** Second line of the success message. */
   next?: string;
   failure: string;
 }
 
-/** Sends a change and says how it went. */
+/** Sends a change and tells the user the result. Returns whether it succeeded. */
 export async function send({ method, path, body, done, next, failure }: Change): Promise<boolean> {
   try {
     granted(await ask(path, method, body), failure);
   } catch (error) {
-    // It may have been done all the same.
+    // The change may have been made all the same, so requests in flight must not be reused.
     changeAnswers(QUESTIONS, (last) => last);
     sayFailed(reasonOf(error, NO_NETWORK));
     return false;

@@ -45,12 +45,18 @@ const standingOf = (user: Fields) =>
 interface JoinState {
   tab: JoinTab;
   standing: Standing;
-  /** The backend has said where the user belongs: the stored user, who may be older, no longer counts. */
+  /**
+   * Whether the backend has told the user's team and group. From then on the stored user, which may be older,
+   * is ignored.
+   */
   hasHeard: boolean;
   isReviewing: boolean;
 }
 
-/** Applying for a team or group, following the own requests, and deciding those of others. */
+/**
+ * State of the join request screen: applying for a team or group, the user's own requests, and the review of
+ * others.
+ */
 export class JoinDesk extends Watched<JoinState> {
   readonly teams = new WholeList<Team>(TEAMS);
   readonly groups = new OwnGroups();
@@ -109,7 +115,10 @@ export class JoinDesk extends Watched<JoinState> {
     return isSent;
   }
 
-  /** One review at a time, until the list shows its outcome; `onDecided` comes before that. */
+  /**
+   * Approves or rejects a request, one at a time until the list shows the result. `onDecided` is called before
+   * that.
+   */
   async review({ id }: JoinRequest, approve: boolean, reason = '', onDecided?: () => void): Promise<void> {
     if (this.current().isReviewing) return;
     this.change({ isReviewing: true });

@@ -4,13 +4,13 @@ import { CardDialog, colors, Text, TextField, type Tone } from '@/ui';
 
 interface NoteDialogProps {
   title: string;
-  /** Whom or what it is about. */
+  /** Name of the team, group or applicant. */
   subject: string;
   label: string;
   placeholder: string;
   action: string;
   tone?: Tone;
-  /** Never fails; the dialog cannot be left until it has ended. */
+  /** Must not throw. The dialog can't be closed until it has finished. */
   onSend: (note: string) => Promise<unknown>;
   onClose: () => void;
 }

@@ -24,7 +24,7 @@ export interface Target {
   name: string;
 }
 
-/** Where the user belongs, and as what. */
+/** The user's team, group and role. */
 export interface Standing {
   teamId?: Id;
   groupId?: Id;
@@ -43,13 +43,16 @@ export const targetOf = (request: JoinRequest): Target =>
 export const applicantOf = (request: JoinRequest): string =>
   request.applicantRealName || request.applicantName || '未知用户';
 
-/** As the backend wrote it, in its own time zone. */
+/** Returns the time as the backend wrote it, in its own time zone. */
 export const submittedAt = ({ createdAt }: JoinRequest): string =>
   createdAt?.slice(0, 16).replace('T', ' ') || '-';
 
 export type CardAction = 'mine' | 'pending' | 'other' | 'apply';
 
-/** A member of one team may ask for another; a member of a group is offered no other group. */
+/**
+ * Returns what the user can do about a team or group. Members of a team may apply for another team, but members
+ * of a group not for another group.
+ */
 export function actionFor({ kind, id }: Target, standing: Standing, own: readonly JoinRequest[]): CardAction {
   const present = kind === 'team' ? standing.teamId : standing.groupId;
   if (present && present === id) return 'mine';

@@ -32,7 +32,7 @@ async function askDirectory(): Promise<Directory> {
   };
 }
 
-/** The caller's own team. */
+/** Members and groups of the user's own team. */
 export class Contacts extends Loaded<Directory> {
   constructor() {
     super({ own: {}, members: [], groups: [] });
@@ -47,7 +47,7 @@ const groupName = (groups: Group[], id: Id) => groups.find((group) => group.id =
 export const ownGroupName = ({ own, groups }: Directory): string =>
   own.group_name || (own.group_id ? groupName(groups, own.group_id) || '已加入' : '未加入小组');
 
-/** A heading, or a slice of a card: a large team is drawn row by row. */
+/** A heading, or one row of a card. Cards are split into rows so that a large team isn't drawn all at once. */
 export type ContactRow = { id: string } & (
   { kind: 'heading'; text: string; isOwn: boolean } | ({ isFirst: boolean; isLast: boolean } & Slice)
 );
@@ -62,7 +62,7 @@ function card(id: string, slices: Slice[]): ContactRow[] {
   }));
 }
 
-/** The caller's own group, then the others in the order in which their members appear. */
+/** Returns the user's own group, then the others in the order in which their members appear. */
 export function contactRows({ own, members, groups }: Directory): ContactRow[] {
   const mine: Slice[] = [];
   const others = new Map<Id, Slice[]>();

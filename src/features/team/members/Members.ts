@@ -6,7 +6,7 @@ import { address, type Group, type Id, ME, type TeamMember, withNumber } from '.
 import { ask, granted, isGranted, sayMissing, send, sendIfConfirmed } from '../backend/request';
 import type { Candidate, Place } from './places';
 
-/** The members of a team or group, and whether the caller may change them. */
+/** The members of a team or group, and whether the user may change them. */
 export class Members extends Loaded<{ members: TeamMember[]; name: string; mayEdit: boolean }> {
   constructor(readonly place: Place) {
     super({ members: [], name: '', mayEdit: false }, place.membersPath !== null);
@@ -50,7 +50,10 @@ interface PickerState {
   search: string;
 }
 
-/** Chooses who is added. Candidates and search outlast a closing, the picks don't. */
+/**
+ * State of the dialog for adding members. Closing it keeps the candidates and the search, but not the
+ * selection.
+ */
 export class MemberPicker extends Loaded<PickerState> {
   constructor(private readonly members: Members) {
     super({ isOpen: false, candidates: [], picked: [], search: '' }, false);

@@ -21,11 +21,11 @@ import type { Candidate, Place } from './places';
 interface PickerDialogProps {
   picker: MemberPicker;
   place: Place;
-  /** The picker is a part of its screen: the back key leaves both. */
+  /** Called by the back button, which leaves the screen together with the picker. */
   onBack: () => void;
 }
 
-/** In parts of the window's height; fixed, so that the search field stays under the finger. */
+/** Fraction of the window's height. Fixed, so that the search field doesn't move with the number of results. */
 const HEIGHT = 0.75;
 
 export function PickerDialog({ picker, place, onBack }: PickerDialogProps) {
@@ -53,7 +53,7 @@ function PickerCard({ picker, place }: Omit<PickerDialogProps, 'onBack'>) {
         <List
           data={matching(place, candidates, search)}
           extraData={picked}
-          // By place: a key stroke then changes the texts of the rows instead of making new ones.
+          // Keyed by index, so that typing changes the texts of the rows instead of creating new ones.
           keyExtractor={(_, index) => String(index)}
           renderItem={({ item }) => (
             <CandidateRow person={item} place={place} isPicked={picked.includes(item.id)} picker={picker} />

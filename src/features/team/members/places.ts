@@ -10,21 +10,21 @@ import {
   USERS,
 } from '../backend/records';
 
-/** The user list may spell its fields either way. */
+/** The user list may return these fields in camel case or snake case. */
 export type Candidate = TeamMember &
   Pick<AdminUserItem, 'display_name' | 'team_name'> & { teamName?: string | null };
 
-/** A team or a group: all in which their member screens differ. */
+/** A team or group, with everything in which their member screens differ. */
 export interface Place {
   id: string;
-  /** Null while an id is missing: nothing is asked then. */
+  /** Null when an id is missing; nothing is requested then. */
   membersPath: string | null;
-  /** The list that has its name. */
+  /** List in which the name of the team or group is found. */
   siblingsPath: string;
   candidatesPath: string;
-  /** Without `data` a plain list is empty, but a page of one is no answer. */
+  /** Whether candidates come in pages. Without `data` a plain list is empty, but a page is an error. */
   hasPagedCandidates: boolean;
-  /** The caller's role is asked for after the members have been shown, instead of together with them. */
+  /** Whether the user's role is requested after the members are shown, instead of together with them. */
   asksRoleLast: boolean;
   nameOf(person: Candidate): string;
   candidateLine(person: Candidate): string;

@@ -22,28 +22,28 @@ import type { Loaded } from '../backend/lists';
 
 interface ListScreenProps<Item> {
   header: ScreenHeaderProps;
-  /** Stays put between the header and the list. */
+  /** Fixed between the header and the list. */
   top?: ReactNode;
   items: readonly Item[];
   card: (item: Item) => ReactElement;
   /** Where the items come from. */
   source: Loaded<object>;
-  /** While the first items are awaited; else a small spinner shows. */
+  /** Shown while the first items are loading, instead of a small spinner. */
   waiting?: ReactElement;
-  /** Once it is known that there are no items. */
+  /** Shown once it is known that there are no items. */
   empty?: ReactElement;
-  /** Scroll with the items. */
+  /** These two scroll with the items. */
   before?: ReactElement;
   after?: ReactElement;
   paging?: { page: number; pages: number; onGo: (page: number) => unknown };
   refresh?: { refreshing: boolean; onRefresh: () => void };
-  /** The cards bring their own distances. */
+  /** Leaves no space between the cards, which have their own. */
   joined?: boolean;
   /** Dialogs. */
   children?: ReactNode;
 }
 
-/** The frame of the administration's lists. Rows stay while the next are loaded. */
+/** Common layout of the administration's lists. Rows stay while the next ones load. */
 export function ListScreen<Item extends { id: string | number }>(props: ListScreenProps<Item>) {
   const { header, top, items, card, source, waiting, empty, before, after, paging, refresh, joined } = props;
   const { isLoading, isKnown, isHeld, refusal } = useWatched(source);

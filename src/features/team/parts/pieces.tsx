@@ -5,12 +5,12 @@ import { colors, space, Text } from '@/ui';
 
 import type { Group, Team } from '../backend/records';
 
-/** Side by side; `apart` at the two ends. */
+/** Elements side by side. `apart` moves them to both ends. */
 export const Line = ({ children, wrap, apart }: { children: ReactNode; wrap?: boolean; apart?: boolean }) => (
   <View style={[styles.line, wrap && styles.wrap, apart && styles.apart]}>{children}</View>
 );
 
-/** One beneath the other. */
+/** Elements one below the other. */
 export const Stack = ({ children }: { children: ReactNode }) => <View style={styles.stack}>{children}</View>;
 
 /** The white strip beneath a header, for search and filters. */
@@ -50,7 +50,7 @@ export const Detail = ({ children, color = colors.textSecondary, lines, grow }: 
   </Text>
 );
 
-/** What a card says of a group. */
+/** Name, number of members and description of a group, as shown on cards. */
 export function GroupSummary({ group, children }: { group: Group; children?: ReactNode }) {
   return (
     <View style={styles.summary}>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 
-/** Pulling down: `refreshing` until the load, which never fails, has ended. */
+/** Returns the props for pull-to-refresh. `load` must not throw. */
 export function usePull(load: () => Promise<unknown>) {
   const [refreshing, setRefreshing] = useState(false);
   const onRefresh = () => {

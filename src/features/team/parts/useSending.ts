@@ -2,7 +2,7 @@ import { useState } from 'react';
 
 import type { ButtonProps } from '@/ui';
 
-/** A button that says in words that its work, which never fails, is under way. */
+/** Returns the props of a button whose label changes while its work is running. `work` must not throw. */
 export function useSending(label: string, busyLabel: string, work: () => Promise<unknown>): ButtonProps {
   const [isBusy, setBusy] = useState(false);
   const onPress = () => {

@@ -26,9 +26,9 @@ interface SeaState {
   claimingId: string | null;
 }
 
-/** The customers that nobody owns, of whom anybody may claim one. */
+/** State of the public pool: customers that nobody owns, and that any user may claim. */
 export class PublicSea extends Loaded<SeaState> {
-  /** Claimed since the last load began, whose answer may still list them. */
+  /** Ids claimed since the last load began, as its answer may still contain them. */
   private readonly claimed = new Set<string>();
 
   constructor(private readonly alert: Pick<AlertOperations, 'showAlert'>) {
@@ -37,7 +37,7 @@ export class PublicSea extends Loaded<SeaState> {
 
   readonly type = (search: string): void => this.change({ search });
 
-  /** With what stands in the search box. */
+  /** Loads the customers that match the search box. */
   readonly load = (): Promise<void> =>
     this.loading(async (show, read) => {
       this.claimed.clear();

@@ -58,7 +58,7 @@ function EditOfUser({ id }: { id: string }) {
       setChanges((made) => ({ ...made, [name]: value }));
   const save = useSending('保存', '保存中…', async () => {
     if (isSelf) sayMissing('不能修改自己的权限');
-    // Who has left meanwhile is not sent back a second time.
+    // If the user has left the screen meanwhile, don't go back a second time.
     else if (user && (await edit.save(changes)) && screen.isFocused()) back();
   });
   const roles = roleOptions(isSuperAdministrator(viewer?.role) ? [...ROLES, 'super_admin'] : ROLES);

@@ -18,14 +18,14 @@ export interface AdminUserDetail {
   teamName?: string | null;
 }
 
-/** An account as it was loaded, and the teams that it may be given. */
+/** State of the user edit screen: the account as it was loaded, and the teams that it can be assigned to. */
 export class UserEdit extends Loaded<{ detail: AdminUserDetail | null; teams: Team[] }> {
   constructor(private readonly id: string) {
     super({ detail: null, teams: [] }, id !== '');
     if (!id) this.change({ isKnown: true });
   }
 
-  /** Never from memory: it tells what the user may do. */
+  /** Loads the account. Never uses a cached answer, as it tells what the user may do. */
   readonly load = async (): Promise<void> => {
     if (!this.id) return;
     await this.loading(async (show) => {
@@ -35,7 +35,7 @@ export class UserEdit extends Loaded<{ detail: AdminUserDetail | null; teams: Te
     });
   };
 
-  /** Sends the changes alone: a colleague may have let the user into a team while the form was open. */
+  /** Sends only the changed fields: a colleague may have let the user into a team while the form was open. */
   save({ displayName, ...rights }: Partial<AdminUserDetail>): Promise<boolean> {
     const given = { ...rights, displayName: displayName?.trim() };
     const body = changedFields<Partial<AdminUserDetail>>(given, this.current().detail ?? {});

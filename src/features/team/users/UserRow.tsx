@@ -10,7 +10,7 @@ import { otherStatus } from './userChanges';
 
 interface UserRowProps {
   user: AdminUserItem;
-  /** Status, role, scope and flags. */
+  /** Shows status, role, scope and permissions. */
   showsRights: boolean;
   onOpen: (user: AdminUserItem) => void;
   onToggle?: (user: AdminUserItem) => void;

@@ -7,7 +7,9 @@ import { sayMissing, send, sendIfConfirmed } from '../backend/request';
 export const isOwnAccount = (viewer: NetUser | null, id: Id): boolean =>
   viewer !== null && String(viewer.id) === String(id);
 
-/** Where both kinds of administrators can be chosen, they are told apart. */
+/**
+ * Returns the options for a role. When both kinds of administrators are offered, their labels tell them apart.
+ */
 export function roleOptions(roles: readonly Role[]): { value: string; label: string }[] {
   const labelOf = roles.includes('super_admin') && roles.includes('admin') ? ownRoleLabel : roleLabel;
   return roles.map((value) => ({ value, label: labelOf(value) }));

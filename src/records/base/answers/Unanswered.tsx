@@ -11,13 +11,16 @@ import { Banner } from '@/ui/feedback/Banner';
 import { forgetAnswers, isAsking } from './lateAnswers';
 import { clearNetCustomersCache, clearNetLeadsCache } from './networkListCache';
 
-/** What screens say while the backend does not answer. Both try again by themselves what the screen then reads. */
+/**
+ * Messages for screens whose data the backend hasn't sent. Their buttons drop the requests in flight and load
+ * again.
+ */
 
 interface Props {
   onRetry: () => unknown;
 }
 
-/** What is under way may have died with its line. */
+/** Drops requests that may have been lost with the connection, then loads again. */
 function askAnew(onRetry: () => unknown) {
   forgetAnswers();
   clearNetCustomersCache();
@@ -26,18 +29,21 @@ function askAnew(onRetry: () => unknown) {
 }
 
 const HELD = '网络未响应，显示的是上次读取的内容';
-/** Most answers are only slow: with them the banner would push the page down for a moment, and up again. */
+/**
+ * Delay before the banner appears. Most answers are only slow, and a banner shown for a moment makes the page
+ * jump.
+ */
 const SLOW_MS = 2000;
 
 export interface HeldBannerProps extends Props {
   text?: string;
-  /** A load is under way that the user has asked for. */
+  /** Whether a load that the user has requested is in progress. */
   busy?: boolean;
-  /** Among cards, not from edge to edge. */
+  /** For use among cards: rounds the corners. */
   inset?: boolean;
 }
 
-/** Above what the phone holds. */
+/** Shown above cached data. */
 export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProps) {
   const [isDue, setDue] = useState(() => !isAsking());
   useEffect(() => {
@@ -49,7 +55,7 @@ export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProp
     <View style={inset && styles.inset}>
       <Banner
         tone="warning"
-        // On a narrow phone the text then stays on one line.
+        // Without the icon, the text fits on one line of a narrow phone.
         icon={inset ? null : undefined}
         text={text}
         action={{ label: '重试', onPress: () => askAnew(onRetry) }}
@@ -59,7 +65,7 @@ export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProp
   );
 }
 
-/** The same over a map. */
+/** Shown over a map instead of the banner. */
 export const HeldPill = ({ text = HELD, onRetry }: Props & { text?: string }) => (
   <MapPill icon="rotate" text={text} tone="warning" onPress={() => askAnew(onRetry)} />
 );
@@ -67,13 +73,16 @@ export const HeldPill = ({ text = HELD, onRetry }: Props & { text?: string }) =>
 const useFailureText = (): string =>
   useFirstRead(getAppMode, 'network') === 'offline' ? '加载失败' : '加载失败，请检查网络';
 
-/** Above figures that are not known. */
+/** Shown above figures that couldn't be loaded. */
 export const FailureBanner = (props: HeldBannerProps) => <HeldBanner text={useFailureText()} {...props} />;
 
-/** The same over a map. */
+/** Shown over a map instead of the banner. */
 export const FailurePill = (props: Props) => <HeldPill text={useFailureText()} {...props} />;
 
-/** In place of what the phone does not hold; `reason` where the backend has given one. */
+/**
+ * Shown in place of data that couldn't be loaded and isn't cached. `reason` is the backend's message, if there
+ * is one.
+ */
 export function LoadFailure({ reason, onRetry }: Props & { reason?: string }) {
   const failure = useFailureText();
   return (

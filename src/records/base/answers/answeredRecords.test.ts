@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 
 import { answeredRecords } from './answeredRecords';
 
-it('what was asked before a write does not take its place', () => {
+it('keeps a written record when an older request is answered later', () => {
   const known = answeredRecords<{ id: string; text: string }>();
   const remember = known.expect();
   known.expectWritten()({ id: 'a', text: '新' });

@@ -1,27 +1,29 @@
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
 interface Answered<Item> {
-  /** Null for one that is gone. */
+  /** Null if the backend no longer has the record, or no longer shows it to this user. */
   record: Item | null;
-  /** The number of the last write that has changed it. */
+  /** Number of the last write that changed the record. */
   write: number;
 }
 
 /**
- * The records of one kind, one by one, as the backend has last answered them, with what it has taken since. While it
- * gives no answer, every screen still knows what one of them has shown. In memory only, and gone with the session.
+ * Caches single records of one kind as the backend last sent them, including later writes. While the backend
+ * doesn't respond, every screen can show what another one has loaded. Kept in memory until sign-out.
  */
 export function answeredRecords<Item extends { id: string }>() {
   let answered = new Map<string, Answered<Item>>();
   let writes = 0;
-  /** The session that has heard of all of them. */
+  /** Equals `answered` once the backend has sent all existing records in this session. */
   let whole: typeof answered | null = null;
   registerMemoryCache(() => (answered = new Map()));
 
   return {
     /**
-     * To be called before a request: its answer then reaches neither a later session nor a record written meanwhile.
-     * `areAll`: of those that there are, or that pass the test.
+     * Call this before a request, and pass the answer to the function that it returns. The answer then changes
+     * neither records that were written in the meantime nor the cache of a later session.
+     * `areAll`: the answer contains all records that exist, or all that pass the test. Others are removed from
+     * the cache.
      */
     expect(): (
       records: readonly Item[],
@@ -38,13 +40,19 @@ export function answeredRecords<Item extends { id: string }>() {
       };
     },
 
-    /** To be called before a write that the backend answers with the record as it is then. */
+    /**
+     * Call this before a write that the backend answers with the updated record, and pass that to the function
+     * it returns.
+     */
     expectWritten(): (record: Item) => void {
       const mine = answered;
       return (record) => void mine.set(record.id, { record, write: ++writes });
     },
 
-    /** The backend has taken a change. Of a record that it has not spoken of before, that is too little to know it. */
+    /**
+     * Applies a change that the backend has accepted. Does nothing for a record that isn't cached, since the
+     * change alone doesn't make a whole record.
+     */
     noteWritten(id: string, change: (before: Item) => Item): void {
       const before = answered.get(id)?.record;
       if (before) answered.set(id, { record: change(before), write: ++writes });
@@ -54,16 +62,16 @@ export function answeredRecords<Item extends { id: string }>() {
       for (const id of ids) answered.set(id, { record: null, write: ++writes });
     },
 
-    /** Null for one that is gone, undefined for one that the backend has not spoken of. */
+    /** Returns null for a record that is gone, undefined for an unknown one. */
     find: (id: string): Item | null | undefined => answered.get(id)?.record,
 
-    /** Null when nothing is known. */
+    /** Returns all cached records, or null if nothing is known yet. */
     all(): Item[] | null {
       const records = [...answered.values()].flatMap(({ record }) => record ?? []);
       return records.length > 0 || whole === answered ? records : null;
     },
 
-    /** The backend has told of all that there are. */
+    /** Tells whether the backend has sent all existing records. */
     isComplete: (): boolean => whole === answered,
   };
 }

@@ -2,9 +2,9 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
 import { answerOrHeld, forgetAnswers, type Reading } from './lateAnswers';
 
-/** The last answer to each question, for lists that are read whole. In memory only, and gone with the session. */
+/** The backend's last answers by name, for lists that are loaded as a whole. Kept in memory until sign-out. */
 let answers = new Map<string, unknown>();
-/** Those from before a change. */
+/** Names of answers that lack a later change. */
 const outdated = new Set<string>();
 let writes = 0;
 registerMemoryCache(() => {
@@ -13,12 +13,15 @@ registerMemoryCache(() => {
 });
 
 interface Options<Value> {
-  /** What to show when there was no answer yet; null for nothing. */
+  /** Fallback if there has been no answer yet; null for none. */
   otherwise?: () => Value | null | Promise<Value | null>;
   waits?: boolean;
 }
 
-/** As `answerOrHeld`, where the last answer is held. For one from before a change, the new one is waited for. */
+/**
+ * Returns the backend's answer, or its last one if there is none within a second. If a change has outdated the
+ * last one, waits for the new one.
+ */
 export function answerOrLast<Value>(
   name: string,
   ask: () => Promise<Value>,
@@ -27,7 +30,7 @@ export function answerOrLast<Value>(
   const remember = async () => {
     const [mine, askedAt] = [answers, writes];
     const answer = await ask();
-    // It may be older than a write, or of another session.
+    // After a write, this answer may be outdated. One from an earlier session ends up in the old map.
     if (askedAt === writes) {
       mine.set(name, answer);
       outdated.delete(name);
@@ -38,12 +41,11 @@ export function answerOrLast<Value>(
   return answerOrHeld(name, remember, held, { waits });
 }
 
-/** Without asking; undefined when there was no answer yet. */
 export const lastAnswer = <Value>(name: string): Value | undefined => answers.get(name) as Value | undefined;
 
 /**
- * The backend has taken a change: its last answers to the questions of this kind are to hold it, too. Where nobody can
- * tell how, they are outdated.
+ * Updates the last answers of this kind after the backend has accepted a change. Without `change`, they are
+ * marked as outdated.
  */
 export function changeAnswers<Value>(kind: string, change?: (last: Value) => Value): void {
   writes++;

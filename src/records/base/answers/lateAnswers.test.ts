@@ -8,7 +8,7 @@ import { setReachability } from '@/platform/network/index.node';
 import { answerOrLast, changeAnswers } from './lastAnswers';
 import { forgetAnswers, onLateAnswer } from './lateAnswers';
 
-/** Each question takes so long, and answers how many were asked. */
+/** How long each request takes. Its answer is the number of requests so far. */
 let answerMs = 0;
 let asked = 0;
 const ask = () => {
@@ -28,7 +28,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-it('shows the last answer after a second, and the new one to who reads again when it comes', async () => {
+it('returns the cached answer after a second and notifies when the new one arrives', async () => {
   const heard = vi.fn(() => answerOrLast('numbers', ask));
   const end = onLateAnswer(heard);
   expect(await read()).toEqual({ value: 1, isAnswered: true });
@@ -42,7 +42,7 @@ it('shows the last answer after a second, and the new one to who reads again whe
   end();
 });
 
-describe('two lists that take long', () => {
+describe('with two slow lists', () => {
   const asked: string[] = [];
   const lasts = { customers: 20_000, visits: 90_000 };
   const slowly = (name: keyof typeof lasts) =>
@@ -76,7 +76,7 @@ describe('two lists that take long', () => {
   });
   afterEach(() => close());
 
-  it('are each asked for once, however far apart they answer, and anew when the screen is opened again', async () => {
+  it('requests each list once, and again when the screen is reopened', async () => {
     await open();
     expect(shown).toEqual(['none none', 'customers none', 'customers visits']);
     expect(asked).toEqual(['customers', 'visits']);
@@ -84,7 +84,7 @@ describe('two lists that take long', () => {
     expect(asked).toHaveLength(4);
   });
 
-  it('the one that failed is asked for again when the line is back', async () => {
+  it('retries only the failed list when the backend answers again', async () => {
     lasts.visits = 0;
     await open();
     expect(shown.at(-1)).toBe('customers none');
@@ -95,7 +95,7 @@ describe('two lists that take long', () => {
     expect([asked, shown.at(-1)]).toEqual([['visits'], 'customers visits']);
   });
 
-  it('both are when there was no signal', async () => {
+  it('requests both lists again after the phone was offline', async () => {
     await open();
     setReachability(false);
     setReachability(true);
@@ -104,21 +104,21 @@ describe('two lists that take long', () => {
   });
 });
 
-it('asks anew after a write, whose change also what is held tells', async () => {
+it('updates the cached answer after a write and asks the backend again', async () => {
   await read();
   answerMs = 4_000;
   await read();
   changeAnswers<number>('numbers', (last) => last * 10);
   answerMs = 60_000;
   expect(await read()).toMatchObject({ value: 10, isAnswered: false });
-  // The answer from before the write comes to nobody.
+  // The answer from before the write is discarded.
   await vi.advanceTimersByTimeAsync(2_500);
   forgetAnswers();
   expect(await read()).toMatchObject({ value: 10, isAnswered: false });
   expect(asked).toBe(4);
 });
 
-it('gives nothing of one session to the next', async () => {
+it('drops cached and late answers when the session ends', async () => {
   await read();
   answerMs = 4_000;
   await read();

@@ -4,30 +4,31 @@ import { withTimeout } from '@/core/lib/async';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
 /**
- * What screens ask the backend. It has a second; then they show what the phone holds, and the answer when it comes:
- * whoever listens with `onLateAnswer` reads again. That reading takes all that was answered since its screen was opened,
- * so that of several long lists none is asked for twice. Writers, exports and counts ask the backend themselves and wait.
+ * Loads data from the backend for screens. If there is no answer within a second, a screen shows cached data;
+ * when the answer arrives, screens registered with `onLateAnswer` read again. They then reuse all answers
+ * received since they were opened, so that no long list is requested twice. Writes, exports and counts don't
+ * use this: they ask the backend directly and wait.
  */
 
-/** A reading that takes longer does not hold earlier answers up for others. */
+/** For at most this long, a repeated read lets finished requests be reused. */
 const LONGEST_READING_MS = 15_000;
-/** More than one screen asks. */
+/** Number of finished requests to keep; more than any screen needs. */
 const MOST_ENDED = 12;
 
 interface Question {
   askedAt: number;
   answer: Promise<unknown>;
   state: 'asked' | 'answered' | 'failed';
-  /** Somebody was shown something else meanwhile. */
+  /** A screen has shown cached data instead, and should read again. */
   isMissed: boolean;
 }
 
-/** Those under way, and those that have ended since a screen was opened, in the order in which they were asked. */
+/** Requests in flight, and those finished since a screen was opened, oldest first. */
 const questions = new Map<string, Question>();
-/** Whether an answer may still come: the line has not failed. */
+/** Tells whether any request is still in flight. */
 export const isAsking = (): boolean => [...questions.values()].some(({ state }) => state === 'asked');
 
-/** How many screens read again: so long also those that have ended serve. */
+/** Number of screens that are reading again. Meanwhile, finished requests are reused. */
 let readings = 0;
 registerMemoryCache(() => questions.clear());
 
@@ -36,7 +37,7 @@ function dropEnded(most: number): void {
   for (const [name] of ended.slice(0, Math.max(0, ended.length - most))) questions.delete(name);
 }
 
-/** Ends when it has read. */
+/** Reads a screen's data. An async function resolves when that is done. */
 type Read = () => unknown;
 const listeners = new Set<Read>();
 
@@ -46,19 +47,19 @@ function readAgain(read: Read): void {
   withTimeout(Promise.resolve(read()), LONGEST_READING_MS, 'still reading').then(end, end);
 }
 
-/** Also when what was shown is old for another reason. */
+/** Makes all registered screens read again. */
 export const askToReadAgain = (): void => [...listeners].forEach(readAgain);
 
 /**
- * For a screen that is opened, whose own first reading takes no earlier answer. It hears when it is to read again: the
- * backend has answered what was shown without it, or answers again after it had not, or the signal has come back. Answers
- * what ends that.
+ * Registers a screen that is being opened. Its first read reuses no earlier answers. The listener is called to
+ * read again when an answer arrives after cached data was shown, when the backend responds again after a
+ * failure, and when the signal is back. Returns a function that removes the listener.
  */
 export function onLateAnswer(listener: Read): () => void {
   dropEnded(0);
   listeners.add(listener);
   const endWatch = onNetworkBack((hadNoSignal) => {
-    // Without signal a phone may have lain for hours: then everything is asked anew.
+    // The phone may have been without signal for hours, so everything is requested again.
     if (hadNoSignal) dropEnded(0);
     if (hadNoSignal || [...questions.values()].some(({ state }) => state === 'failed')) readAgain(listener);
   });
@@ -88,16 +89,16 @@ function questionFor(name: string, ask: () => Promise<unknown>, waits: boolean):
 
 export interface Reading<Value> {
   value: Value;
-  /** False for what the phone holds: the backend has not answered yet, or not at all. */
+  /** False for cached data: the backend hasn't answered yet, or the request has failed. */
   isAnswered: boolean;
-  /** The answer, while it is still awaited. */
+  /** The pending answer, while the request is in flight. */
   rest?: Promise<unknown>;
 }
 
 /**
- * The answer to the question of this name, which begins with the kind of record, or what is held, null for nothing: then
- * only the answer can be waited for, and without one it fails. Who `waits` gets what is held only when there is no
- * answer, however long that takes to be known.
+ * Returns the backend's answer, or cached data if there is none within a second. If nothing is cached, waits
+ * for the answer and fails if the request does. With `waits`, cached data is only used after the request has
+ * failed. `name` begins with the kind of record.
  */
 export async function answerOrHeld<Value>(
   name: string,
@@ -119,12 +120,15 @@ export async function answerOrHeld<Value>(
   }
 }
 
-/** A part of an answer has come, and is held: who was shown less reads again. */
+/** Makes screens read again that were shown cached data, after part of the answer has arrived. */
 export function tellOfPart(name: string): void {
   if (questions.get(name)?.isMissed) askToReadAgain();
 }
 
-/** After a write, and when the user wants to try again: whoever asks now gets a new answer. */
+/**
+ * Drops requests and answers of a kind, so that the next read sends a new request. Used after writes and
+ * retries.
+ */
 export function forgetAnswers(kind = ''): void {
   for (const name of questions.keys()) if (name.startsWith(kind)) questions.delete(name);
 }

@@ -21,7 +21,7 @@ describe('network list cache', () => {
     expect(netListCacheKey()).toBe('');
   });
 
-  it('serves a list for exactly 15 seconds and keeps the six stored last', () => {
+  it('caches a list for 15 seconds and keeps only the six latest lists', () => {
     vi.useFakeTimers();
     try {
       for (const key of ['a', 'b', 'c', 'd', 'e', 'f', 'g']) setNetListCache('customers', key, [key]);
@@ -35,7 +35,7 @@ describe('network list cache', () => {
     }
   });
 
-  it('shares one load, and starts anew after a failure', async () => {
+  it('shares one load between callers and loads again after a failure', async () => {
     const load = vi.fn().mockRejectedValueOnce(new Error('客户列表加载失败')).mockResolvedValue(['x']);
     const first = [1, 2, 3].map(() => fetchNetCustomersCached('', load));
     expect((await Promise.allSettled(first)).map(({ status }) => status)).toEqual(Array(3).fill('rejected'));
@@ -45,7 +45,7 @@ describe('network list cache', () => {
     expect(load).toHaveBeenCalledTimes(2);
   });
 
-  it('never serves a list that was begun before a clear', async () => {
+  it("doesn't cache a list whose load began before a clear", async () => {
     let answer: (list: string[]) => void = () => {};
     const before = fetchNetCustomersCached('', () => new Promise<string[]>((resolve) => (answer = resolve)));
     await Promise.resolve();

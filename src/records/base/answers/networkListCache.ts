@@ -4,8 +4,9 @@ import { hasValue } from '../fields';
 import { forgetAnswers } from './lateAnswers';
 
 /**
- * The last few full lists that the backend answered, shared by the screens that open within moments of each other.
- * Concurrent callers share one load; writers clear a whole kind of list at once. Visits are held in both editions.
+ * Caches the last few complete lists from the backend for screens that open shortly after each other.
+ * Concurrent callers share one request, and a write clears all lists of its kind. Visits are cached in both
+ * editions.
  */
 export const NET_LIST_CACHE_TTL_MS = 15_000;
 const LIFETIMES_MS = { customers: NET_LIST_CACHE_TTL_MS, leads: NET_LIST_CACHE_TTL_MS, visits: 20_000 };
@@ -14,7 +15,7 @@ const MOST_LISTS = 6;
 type NetListKind = keyof typeof LIFETIMES_MS;
 
 interface Lists {
-  /** In the order in which they were stored. */
+  /** Oldest first. */
   stored: Map<string, { at: number; list: unknown[] }>;
   loading: Map<string, Promise<unknown[]>>;
 }
@@ -27,7 +28,7 @@ const kinds: Record<NetListKind, Lists> = {
 };
 let epoch = 0;
 
-/** One key for equal filters, whatever their order; fields without a value don't count. */
+/** Returns the same key for equal filters, in whatever order. Fields without a value are ignored. */
 export function netListCacheKey(filters?: Readonly<Record<string, unknown>> | null): string {
   return Object.entries(filters ?? {})
     .filter(([, value]) => hasValue(value))
@@ -71,7 +72,8 @@ export function fetchNetListCached<Item>(
   const run = async () => {
     try {
       const list = await load();
-      // A list begun before a write or a sign-out serves those who waited for it, nobody later.
+      // If the cache was cleared while this list was loading, by a write or a sign-out, only callers that are
+      // already waiting get it.
       if (loading.get(key) === mine) setNetListCache(kind, key, list);
       return list;
     } finally {
@@ -101,10 +103,16 @@ export function netListCacheStats(): Record<NetListKind, { entries: number; load
   };
 }
 
-/** Screens that keep a copy of a list remember the epoch with it: once it has risen, their copy is old. */
+/**
+ * A number that increases when lists change. Screens that keep a copy of a list compare it to see if the copy
+ * is outdated.
+ */
 export const netListCacheEpoch = (): number => epoch;
 
-/** For changes that stay on the phone: copies of lists are old, what the backend answered still holds. */
+/**
+ * Marks the screens' copies of lists as outdated after a change that stays on the phone. The backend's answers
+ * stay cached.
+ */
 export const markListsChanged = (): void => void epoch++;
 
 export const netCustomersCacheKey = netListCacheKey;
@@ -115,7 +123,7 @@ export const fetchNetLeadsCached = <Item>(key: string, load: () => Promise<Item[
   fetchNetListCached('leads', key, load);
 export const clearNetCustomersCache = (): void => clearNetListCache('customers');
 export const clearNetLeadsCache = (): void => clearNetListCache('leads');
-/** Lists tell of the visits: copies of them are old, too. */
+/** Also marks copies of customer lists as outdated, because they show visits. */
 export const invalidateVisitsCache = (): void => clearNetListCache('visits');
 
 registerMemoryCache(() => (Object.keys(kinds) as NetListKind[]).forEach(clearNetListCache));

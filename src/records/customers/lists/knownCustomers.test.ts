@@ -5,8 +5,8 @@ import type { Customer } from '@/records/base/types';
 import { compareWithKnown, type ListKind } from './knownCustomers';
 
 /**
- * Customers, and the lines of a file that comes: sign, company, number, address and meter. `+` marks a line that brings
- * somebody new, `2:` the ID of the second customer.
+ * Customers, and the lines of an imported file: shop name, company, telephone number, address and meter. `+`
+ * marks a line with a new customer, `2:` is the ID of the second customer.
  */
 const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: string[]][] = [
   [
@@ -267,7 +267,7 @@ function read(text: string) {
   return { id, shop_sign_name, company_name, phone, address, account_number };
 }
 
-it.each(EXAMPLES)('whom a file brings: %s', (_case, kind, customers, lines) => {
+it.each(EXAMPLES)('finds the new customers in an imported file: %s', (_case, kind, customers, lines) => {
   const known = customers.map((text, at) => ({ ...read(text), id: String(at + 1) }) as Customer);
   const { added } = compareWithKnown(
     lines.map((text) => ({ text, row: read(text) })),

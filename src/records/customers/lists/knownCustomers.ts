@@ -6,38 +6,47 @@ import { digestOf, isListed, mostAlikeFirst, type Pair, pairsOf, TRAITS } from '
 import { additionsTo, differingLines, newcomerMaker, withoutRepeated } from './listAdditions';
 import type { ListedLines } from './listedLines';
 
-/** An office's list, or an export that somebody has mended: that has one line for each customer. */
+/**
+ * A list from an office, or an export of this app that was edited. An export has one line for each customer.
+ */
 export type ListKind = 'list' | 'export';
 
-/** Whether the line speaks of the customer, whatever else the file holds. */
+/** Tells whether a line certainly refers to the customer, whatever else the file contains. */
 function isSure({ row, customer, name, phone, address, meter }: Pair): boolean {
   const others = [phone, address, meter];
-  // A mended line of an export keeps its ID, but so does one that was typed over with somebody new.
+  // An edited line of an export keeps its ID, but so does one that was overwritten with a new customer.
   if (row.id === customer.id) return [name, ...others].includes('same');
   if (name !== 'same') return false;
   if (meter === 'same') return true;
-  // The next branch has the company's number, but another address.
+  // Another branch has the company's telephone number, but a different address.
   if (others.includes('other')) return false;
-  // A list of names and prices fills the prices in.
+  // A list of only names and prices is there to add the prices.
   return others.includes('same') || others.every((answer) => answer === 'untold');
 }
 
-/** Whether the line speaks of the customer if something was corrected or filled in since, here or in the file. */
+/**
+ * Tells whether a line may refer to the customer, if something was corrected or added since in the app or in
+ * the file.
+ */
 function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
   const { name, phone, address, meter, isOwnName, isOwnMeter } = pair;
-  // The next well of a farmer has all but the meter in common with the first.
+  // A farmer's next well differs from the first one only in its meter.
   if (meter === 'other') return false;
-  // The sign over the door may be new, or the list names the company.
+  // The shop may have a new sign, or the list may name the company instead.
   if (name !== 'same')
     return phone === 'same' && ((meter === 'same' && isOwnMeter) || (name === 'alike' && address === 'same'));
-  // In an office's list another number in the village is a namesake's, and another address the next branch's.
+  // In an office's list, a different number in the same village belongs to another customer of that name, and a
+  // different address to another branch.
   const isExport = kind === 'export';
   if (phone === 'other') return address === 'same' || (isExport && address === 'untold' && isOwnName);
   if (address === 'other') return isExport && phone === 'same';
   return !isOfNew;
 }
 
-/** Two branches may both be the corrected one, and two new shops both the renamed one: nobody knows which. */
+/**
+ * Keeps only unambiguous pairs. If two branches may be the corrected one, or two new shops the renamed one,
+ * nobody knows which it is.
+ */
 function unrivalled(pairs: readonly Pair[]): Pair[] {
   const ofRow = grouped(pairs, ({ row }) => row);
   const ofCustomer = grouped(pairs, ({ customer }) => customer);
@@ -46,14 +55,14 @@ function unrivalled(pairs: readonly Pair[]): Pair[] {
   );
 }
 
-/** Whether the line has the customer's name, and neither another number nor another address. */
+/** Tells whether a line has the customer's name, and neither a different number nor a different address. */
 const fits = ({ name, phone, address }: Pair): boolean =>
   name === 'same' && phone !== 'other' && address !== 'other';
 
 /**
- * Tells of which customer each line speaks, if of any: as an earlier list had it, else where that is sure, else where only
- * one can be meant. In `own` each customer has one line, the one that is most like them. Any other was copied for somebody
- * new, unless an earlier list had it, too, or it tells a second meter.
+ * Finds the customer that each line refers to, if any: the one known from an earlier list, else a certain
+ * match, else the only possible one. `own` has one line for each customer, the most similar one. Further lines
+ * count as copied for a new customer, unless an earlier list had them, too, or they have a second meter.
  */
 export function knownAmong(
   rows: readonly CustomerFields[],
@@ -73,8 +82,8 @@ export function knownAmong(
 
   const listedPairs = pairs.filter(isListed);
   mostAlikeFirst(listedPairs).forEach(take);
-  // A merged customer has the lines of both. Of two whom a list names alike, the user may have deleted one. So as many lines
-  // are known as earlier lists had.
+  // A merged customer has the lines of both. If a list has equal lines for two customers, the user may have
+  // deleted one of them. So only as many equal lines count as known as earlier lists had.
   const earlier = grouped(listed, ({ line }) => line);
   for (const pair of listedPairs) {
     if (known.has(pair.row)) continue;
@@ -84,10 +93,10 @@ export function knownAmong(
 
   mostAlikeFirst(pairs.filter(isSure)).forEach(take);
 
-  // An office may list its new customers alone. Then a namesake is somebody else.
+  // An office may list only its new customers. Then a customer of the same name is somebody else.
   const fitting = new Set(pairs.filter(fits).map(({ row }) => row));
   const isOfNew = kind === 'list' && fitting.size < rows.length / 2;
-  // Among the lines of an export that have an ID one without it is new. The IDs of a backup may be another phone's.
+  // In an export with IDs, a line without one is a new customer. The IDs of a backup may be from another phone.
   if (kind === 'list' || !rows.some(({ id }) => hasValue(id)))
     unrivalled(pairs.filter((pair) => isFree(pair) && isPossible(pair, kind, isOfNew))).forEach(take);
 
@@ -97,7 +106,10 @@ export function knownAmong(
   return { known, own };
 }
 
-/** The lines that no list had before, with their customers. Who only may be meant is asked about again. */
+/**
+ * Returns the lines that no earlier list had, with their customers. Uncertain matches are left out, so that the
+ * user is asked about them again.
+ */
 export function linesToldFirst(
   rows: readonly CustomerFields[],
   customers: readonly Customer[],
@@ -110,15 +122,18 @@ export function linesToldFirst(
     .map(({ row, customer }) => ({ id: customer.id, line: digestOf(row) }));
 }
 
-/** What a line adds to its customer. A number that an earlier list told, too, was deleted by the user. */
+/**
+ * Returns what a line adds to its customer. If an earlier list already had the telephone number, the user has
+ * deleted it, and it isn't added again.
+ */
 function additionsOf(pair: Pair, row: CustomerFields): CustomerFields {
-  // A line with another name may tell of somebody new after all.
+  // A line with a different name may refer to a new customer after all.
   if (pair.name !== 'same' && !isListed(pair)) return {};
   const missing = Object.entries(additionsTo(pair.customer, row));
   return Object.fromEntries(missing.filter(([field]) => !isListed(pair) || !TRAITS.includes(field)));
 }
 
-/** What becomes of the lines of a list: new customers, and what the others add to those who are there already. */
+/** Divides the lines of a list into new customers and additions to existing ones. */
 export function compareWithKnown<Line extends { row: CustomerFields }>(
   lines: readonly Line[],
   customers: readonly Customer[],
@@ -128,7 +143,7 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   const told = withoutRepeated(lines);
   const rows = told.map(({ row }) => row);
   const { known, own } = knownAmong(rows, customers, kind, listed);
-  // A branch whose line was copied in an export has no position: the line tells that of the first shop.
+  // A line that was copied for a new branch still has the position of the first shop, which is removed.
   const newcomer = newcomerMaker(customers);
   const additions = [...own.values()].map(
     (pair) => [pair.customer.id, additionsOf(pair, newcomer(pair.row))] as const,

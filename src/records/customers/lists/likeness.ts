@@ -11,7 +11,7 @@ export const nameOf = ({ shop_sign_name, company_name }: CustomerFields): string
 
 const plain = (value: unknown): string => trimmedText(value).normalize('NFKC').replace(/\s/g, '');
 
-/** By these a line is told apart from others. Prices and notes may change from one list to the next. */
+/** Fields that identify a line. Prices and notes may change from one list to the next. */
 export const TRAITS: readonly string[] = [
   'shop_sign_name',
   'company_name',
@@ -20,11 +20,11 @@ export const TRAITS: readonly string[] = [
   'account_number',
 ];
 
-/** The same for a list whose blanks were tidied up. */
+/** Returns a hash of the fields that identify a line, ignoring spaces. */
 export const digestOf = (row: CustomerFields): string =>
   sha256Hex(JSON.stringify(TRAITS.map((trait) => plain(row[trait])))).slice(0, 16);
 
-/** Several may stand in one cell. Lists say "无" or "/" where they know none. */
+/** Returns the numbers in a cell, which may contain several. Lists write "无" or "/" for an unknown one. */
 const numbersIn = (value: unknown): string[] =>
   trimmedText(value)
     .normalize('NFKC')
@@ -32,14 +32,16 @@ const numbersIn = (value: unknown): string[] =>
     .map(plain)
     .filter((text) => /\d/.test(text));
 
-/** "恰萨街道" stands first, or behind its city, county or district. */
+/** Matches a township like "恰萨街道", at the start or after a city, county or district. */
 const TOWNSHIP = /(?:^|[市县区])([^市县区\d]{1,8}?(?:街道|镇|乡))/;
-/** "喀什市", "人民东路", "12号" and "2楼". But 东门市场 and 南门夜市3号 are in no city of that name. */
+/**
+ * Splits an address into parts like "喀什市", "人民东路", "12号" and "2楼". The 市 in 东门市场 or 南门夜市3号 doesn't mean a city.
+ */
 const ADDRESS = /^(?:[^\d路街]*(.[市县](?![场\w])))?(.*?)(?:([A-Z]?\d+)(?:号(.*))?)?$/i;
 
 const NUMERALS = '一二三四五六七八九';
 
-/** "昆仑大厦二楼" and "2楼" are one floor, and "昆仑大厦" tells none. */
+/** Returns the floor in a form that can be compared: "昆仑大厦二楼" and "2楼" are the same floor, "昆仑大厦" has none. */
 const floorIn = (text: string): string =>
   text
     .replace(/[一二三四五六七八九]/g, (digit) => String(NUMERALS.indexOf(digit) + 1))
@@ -53,11 +55,11 @@ function placeIn(address: string) {
 }
 type Place = ReturnType<typeof placeIn>;
 
-/** By what customers are told apart, in the spelling in which it is compared. */
+/** Returns what customers are told apart by, in a form that can be compared. */
 function traitsOf(fields: CustomerFields) {
   const names = [nameOf(fields), fields.company_name].map(plain).filter(Boolean);
   return {
-    /** The shop's sign and its company, or the one that is known. */
+    /** The names of the shop and of its company, or the one that is known. */
     names: [...new Set(names.map((name) => name.replace(/有限(责任)?公司$/, '')))],
     hasSign: names.some((name) => !name.endsWith('公司')),
     phones: numbersIn(fields.phone).map(bareNumber),
@@ -68,20 +70,23 @@ function traitsOf(fields: CustomerFields) {
 type Traits = ReturnType<typeof traitsOf>;
 
 /**
- * What a line (`told`) says beside what is known of a customer (`held`): `more` where nothing is known or nothing so exact,
- * `untold` where the line says nothing or only the county.
+ * How a line's value (`told`) compares with the customer's (`held`). `more`: the customer has none, or a less
+ * exact one. `untold`: the line has none, or only the county.
  */
 type Answer = 'same' | 'other' | 'more' | 'untold';
 
-/** `alike`: with the place before one of them, or one is known by the shop's sign and the other by its company. */
+/** `alike`: one name has the place in front of it, or one is the shop's and the other the company's. */
 type NameAnswer = 'same' | 'other' | 'alike';
 
-/** Lists leave out the place: "丝路宾馆" is "疏勒县丝路宾馆". But "11号机井" is another one than "1号机井". */
+/**
+ * Tells whether a name is another one without the place in front, as lists often write it: "丝路宾馆" for
+ * "疏勒县丝路宾馆". But "1号机井" is a different well than "11号机井".
+ */
 const isShortFor = (short: string, name: string): boolean =>
   name.endsWith(short) && !/\d$/.test(name.slice(0, -short.length));
 
 function compareNames(held: Traits, told: Traits): NameAnswer {
-  // Lists of wells may name none of them.
+  // Lists of wells may have no names at all.
   if (held.names.length + told.names.length === 0) return 'same';
   // A company may have several shops.
   if (held.names.length > 1 && told.names.length > 1)
@@ -90,7 +95,7 @@ function compareNames(held: Traits, told: Traits): NameAnswer {
   const isShort = held.names.some((one) =>
     told.names.some((other) => isShortFor(one, other) || isShortFor(other, one)),
   );
-  // "城东惠民超市" may be the next branch of "惠民超市", while a company has one name.
+  // "城东惠民超市" may be another branch of "惠民超市", while a company has only one name.
   if (isShort) return held.hasSign && told.hasSign ? 'alike' : 'same';
   return held.names.length === told.names.length && held.hasSign !== told.hasSign ? 'alike' : 'other';
 }
@@ -98,26 +103,26 @@ function compareNames(held: Traits, told: Traits): NameAnswer {
 function compareNumbers(held: readonly string[], told: readonly string[]): Answer {
   if (told.length === 0) return 'untold';
   if (held.length === 0) return 'more';
-  // Lists leave out the code before a number.
+  // Lists leave out the area code of a number.
   const isCommon = held.some((one) => told.some((other) => one.endsWith(other) || other.endsWith(one)));
   return isCommon ? 'same' : 'other';
 }
 
 const PARTS = ['district', 'township', 'door', 'floor'] as const;
 
-/** "喀什市" and "胜利路" are on the way to "喀什市胜利路12号". */
+/** Tells whether a place is a less exact version of another one, as "喀什市" and "胜利路" are of "喀什市胜利路12号". */
 const leadsTo = (place: Place, exacter: Place): boolean =>
   exacter.street.includes(place.street) &&
   PARTS.every((part) => !place[part] || place[part] === exacter[part]);
 
 function compareAddresses({ place: held }: Traits, { place: told }: Traits): Answer {
   if (held.door && told.door) {
-    // Lists leave out what stands before the street.
+    // Lists leave out the part in front of the street.
     const isStreet = held.street.endsWith(told.street) || told.street.endsWith(held.street);
     const isHouse = PARTS.every((part) => !held[part] || !told[part] || held[part] === told[part]);
     return isStreet && isHouse ? 'same' : 'other';
   }
-  // "泽普县", "依玛乡4村" and "45团315国道旁" are the address of many.
+  // Many customers share an address like "泽普县", "依玛乡4村" or "45团315国道旁".
   if (!leadsTo(held, told) && !leadsTo(told, held)) return 'other';
   return told.door ? 'more' : 'untold';
 }
@@ -129,24 +134,27 @@ const likeness = (held: Traits, told: Traits) => ({
   meter: compareNumbers(held.meters, told.meters),
 });
 
-/** A line and a customer of whom it may speak. */
+/** A line and a customer that it may refer to. */
 export interface Pair {
   row: CustomerFields;
   customer: Customer;
-  /** The line's digest, where an earlier list had it for this customer. */
+  /** The line's hash, if an earlier list had it for this customer. */
   listedAs?: string;
   name: NameAnswer;
   phone: Answer;
   address: Answer;
   meter: Answer;
-  /** Nobody else is called like the customer, or has their meter, as all shops of a landlord have his. */
+  /** Whether no other customer has this name, or this meter. A landlord's shops may share one meter. */
   isOwnName: boolean;
   isOwnMeter: boolean;
 }
 
 export const isListed = ({ listedAs }: Pair): boolean => listedAs !== undefined;
 
-/** The lines with all customers who share a name, number, house, meter or ID with them, or whom an earlier list told so. */
+/**
+ * Pairs each line with all customers that share its name, number, house, meter or ID, or that it belonged to in
+ * an earlier list.
+ */
 export function pairsOf(
   rows: readonly CustomerFields[],
   customers: readonly Customer[],
@@ -182,7 +190,10 @@ export function pairsOf(
   });
 }
 
-/** How many of the line's cells hold what the customer holds. Of two lines alike the longer one was copied, and filled in. */
+/**
+ * Counts the cells of a line that match the customer. Of two lines that match equally, the one with fewer cells
+ * ranks first: the longer one was copied and then filled in.
+ */
 function commonCells({ row, customer }: Pair): number {
   const cells = Object.entries(row).filter(([, value]) => hasValue(value));
   const common = cells.filter(([field, value]) => String(value) === String(customer[field]));
@@ -195,7 +206,10 @@ export const mostAlikeFirst = (pairs: readonly Pair[]): Pair[] =>
     .sort((one, other) => other.common - one.common)
     .map(({ pair }) => pair);
 
-/** Whether a line tells a customer another name, number, address or meter than they have, or one that they lack. */
+/**
+ * Tells whether a line has a different name, number, address or meter than the customer, or one that the
+ * customer lacks.
+ */
 export function isToldOtherwise(customer: CustomerFields, row: CustomerFields): boolean {
   const answers = Object.values(likeness(traitsOf(customer), traitsOf(row)));
   return answers.some((answer) => answer !== 'same' && answer !== 'untold');

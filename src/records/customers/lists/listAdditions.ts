@@ -5,19 +5,25 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { isListed, isToldOtherwise, nameOf, type Pair } from './likeness';
 
-/** A line of a list in words by which it is told apart from others of its name. */
+/** Describes a line so that it can be told apart from others with the same name. */
 export const lineText = (row: CustomerFields): string =>
   [nameOf(row), ...['phone', 'address', 'account_number'].map((field) => trimmedText(row[field]))]
     .filter(Boolean)
     .join(' ');
 
-/** The new lines that differ from what is known of the customer: the user sees whether they tell of somebody new. */
+/**
+ * Describes the new lines that differ from their customer, so that the user can check whether they are somebody
+ * else.
+ */
 export const differingLines = (known: Iterable<Pair>): string[] =>
   [...known]
     .filter((pair) => !isListed(pair) && isToldOtherwise(pair.customer, pair.row))
     .map(({ row, customer }) => `${lineText(row)}（已有：${lineText(customer)}）`);
 
-/** A list may hold a line twice. But three lines that say only "加油站" are three stations. */
+/**
+ * Removes repeated lines. Without a telephone number and address, equal lines are kept: three lines that say
+ * only "加油站" are three stations.
+ */
 export function withoutRepeated<Line extends { row: CustomerFields }>(lines: readonly Line[]): Line[] {
   const listed = new Set<string>();
   return lines.filter(({ row }) => {
@@ -28,11 +34,14 @@ export function withoutRepeated<Line extends { row: CustomerFields }>(lines: rea
   });
 }
 
-/** To the metre: spreadsheet programs round. */
+/** Rounds a position to the metre, so that it still matches after a spreadsheet program has rounded it. */
 const placeOf = ({ latitude, longitude }: CustomerFields): string =>
   [latitude, longitude].map((degrees) => Number(degrees).toFixed(5)).join();
 
-/** The ID and the position of somebody new are still those of the customer whose line was copied or typed over. */
+/**
+ * Returns a function that prepares a line for a new customer. It removes the ID, and also the position if that
+ * is an existing customer's: both remain from the line that was copied or overwritten.
+ */
 export function newcomerMaker(customers: readonly Customer[]) {
   const places = new Set(customers.map(placeOf));
   return ({ id: _, ...row }: CustomerFields): CustomerFields => {
@@ -41,20 +50,23 @@ export function newcomerMaker(customers: readonly Customer[]) {
   };
 }
 
-/** An import fills these in also where the list says nothing. */
+/** Fields for which an import sets a default if the list has no value. */
 const PRESET = ['visit_type', 'needs_green_power', 'created_by'];
 
-/** The status of a customer whose list doesn't tell it, or tells it in a word that nobody knows. */
+/** Tells whether a status is the default for a customer whose list has no status, or an unknown one. */
 const isUntold = (status: unknown): boolean => status === '待跟进' || status === 'pending';
 
-/** Once its word is mended the list tells it, unless somebody has seen the customer or chosen a status meanwhile. */
+/**
+ * Tells whether a corrected list may still set the status. It may not if the customer was visited or somebody
+ * has chosen a status since.
+ */
 const lacksStatus = (customer: Customer): boolean =>
   isUntold(customer.status) && !customer.last_visit_at && !valueTime(customer, 'status');
 
-/** What a line tells of a customer that nobody knew. */
+/** Returns the values of a line that the customer lacks. */
 export function additionsTo(customer: Customer, row: CustomerFields): CustomerFields {
   const held: CustomerFields = { ...customer, notes: storedRemark(customer) };
-  // Where no company is known the short export tells the sign once more.
+  // The short export repeats the shop's name if no company is known.
   if (row.company_name === nameOf(customer)) held.company_name = row.company_name;
   const isMissing = ([field, value]: [string, unknown]) =>
     field === 'status'

@@ -3,11 +3,12 @@ import { jsonList } from '@/core/storage/jsonEntry';
 import { registerIdFollower, withPresentIds } from '@/records/queue';
 
 /**
- * A list that comes again tells customers as they were before somebody corrected them. So the phone remembers whom each
- * line was about: by its digest, since lines are full of personal data.
+ * When a list is imported again, it has customers as they were before somebody corrected them. So the phone
+ * remembers which customer each line belongs to. It stores a hash of the line, since lines are full of personal
+ * data.
  */
 interface ListedLine {
-  /** The customer's. */
+  /** The customer's id. */
   id: string;
   line: string;
 }
@@ -16,18 +17,21 @@ export type ListedLines = readonly ListedLine[];
 
 const stored = accountList(jsonList<ListedLine>('listed_customers', { unreadableIsEmpty: true }));
 
-/** Five long lists a week fill that in some years. */
+/** Enough for some years with five long lists a week. */
 const MOST = 50_000;
 
 const change = (work: (lines: ListedLine[]) => ListedLine[]) =>
   stored.change((lines) => work(withPresentIds(lines, 'id')));
 
-/** A customer who was new on this phone gets another id later. */
+/** A customer created on this phone gets another id later. */
 registerIdFollower(() => change((lines) => lines));
 
 export const readListedLines = async (): Promise<ListedLines> => withPresentIds(await stored.read(), 'id');
 
-/** `unknownAmong` answers the lines that are not known yet: another import may just have brought them. */
+/**
+ * Stores new lines. `unknownAmong` gets the stored ones and returns those that are missing, since another
+ * import may just have added some.
+ */
 export async function addListedLines(unknownAmong: (known: ListedLines) => ListedLines): Promise<void> {
   await change((known) => {
     const added = unknownAmong(known);
@@ -35,7 +39,7 @@ export async function addListedLines(unknownAmong: (known: ListedLines) => Liste
   });
 }
 
-/** After a merge the kept customer is known by the other's lines, too. */
+/** After a merge, assigns the removed customer's lines to the one that is kept. */
 export async function handListedOver(fromId: string, toId: string): Promise<void> {
   await change((known) =>
     known.some(({ id }) => id === fromId)

@@ -1,9 +1,9 @@
 import { answeredRecords } from '@/records/base/answers/answeredRecords';
 import type { Customer } from '@/records/base/types';
 
-/** Customers as the backend has last answered them: without signal, screens show these. */
+/** Customers as the backend last sent them. Without signal, screens show these. */
 export const answeredCustomers = answeredRecords<Customer>();
-/** The map also gets other people's customers, without their details. */
+/** Customers as last sent for the map, which also shows other people's, without their details. */
 export const answeredOnMap = answeredRecords<Customer>();
 
 export function noteGone(ids: readonly string[]): void {
@@ -11,11 +11,17 @@ export function noteGone(ids: readonly string[]): void {
   answeredOnMap.noteGone(ids);
 }
 
-/** Null for one that is gone, or that the backend has not spoken of. `map` also knows those that only the map may show. */
+/**
+ * Returns null for a customer that is gone or unknown. With `map`, also finds customers that only the map may
+ * show.
+ */
 export const answeredCustomer = (id: string, { map }: { map?: string } = {}): Customer | null =>
   answeredCustomers.find(id) ?? (map ? answeredOnMap.find(id) : null) ?? null;
 
-/** Null when nothing is known. To the map its own customers are as the lists know them. */
+/**
+ * Returns all known customers, or null if there are none yet. With `map`, customers that are also in the lists
+ * come with all their details.
+ */
 export function allAnswered({ map }: { map?: string } = {}): readonly Customer[] | null {
   const onMap = map ? answeredOnMap.all() : null;
   return onMap?.map((customer) => answeredCustomers.find(customer.id) ?? customer) ?? answeredCustomers.all();

@@ -3,16 +3,18 @@ import { answeredRecords } from '@/records/base/answers/answeredRecords';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import type { NetTimeline } from '@/records/base/types';
 
-/** Visits as the backend has last answered them: without signal, screens show these. */
+/** Visits as the backend last sent them. Without signal, screens show these. */
 export const answeredVisits = answeredRecords<NetTimeline>();
 
-/** Customers whose visits were answered whole: of them also none is known. */
+/** Ids of customers whose visits the backend has sent in full, even if there are none. */
 let told = new Set<string>();
 registerMemoryCache(() => (told = new Set()));
 
 const EVERYBODY = '';
 
-/** To be called before a request: its answer holds all visits of these customers. */
+/**
+ * Call this before a request for all visits of these customers, and pass the answer to the function it returns.
+ */
 export function expectVisitsOf(customerIds: readonly string[]): (entries: readonly NetTimeline[]) => void {
   const remember = answeredVisits.expect();
   const mine = told;
@@ -23,29 +25,32 @@ export function expectVisitsOf(customerIds: readonly string[]): (entries: readon
   };
 }
 
-/** The same before several requests that together hold those of everybody. */
+/**
+ * Call this before several requests that together load everybody's visits, and the function it returns after
+ * them.
+ */
 export function expectVisitsOfAll(): () => void {
   const mine = told;
   return () => void mine.add(EVERYBODY);
 }
 
-/** Tells of which customers they were by now. */
+/** Returns a function that tells whether all of a customer's visits were known at the time of this call. */
 export function visitsAnsweredOf(): (customerId: string) => boolean {
   const now = new Set(told);
   return (customerId) => now.has(customerId);
 }
 
-/** Null when nothing is known. */
+/** Returns one customer's visits, or null if nothing is known of them. */
 export function answeredVisitsOf(customerId: string): NetTimeline[] | null {
   const entries = answeredVisits.all()?.filter((entry) => entry.customerId === customerId) ?? [];
   return entries.length > 0 || told.has(customerId) ? entries : null;
 }
 
-/** Null until those of everybody were answered. */
+/** Returns all visits, or null until the backend has sent everybody's. */
 export const allAnsweredVisits = (): NetTimeline[] | null =>
   told.has(EVERYBODY) ? (answeredVisits.all() ?? []) : null;
 
-/** They went with their customers. */
+/** Forgets the visits of deleted customers. */
 export function noteVisitsGoneWith(customerIds: readonly string[]): void {
   const gone = new Set<unknown>(customerIds);
   const visits = answeredVisits.all() ?? [];

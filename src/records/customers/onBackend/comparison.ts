@@ -7,18 +7,21 @@ import { answeredCustomer } from './answered';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
 import { findNetCustomer } from './networkCustomers';
 
-/** How a waiting change of a customer is compared with others and with the customer itself. */
+/** Compares an unsent change of a customer with other changes and with the backend's record. */
 
 const NAMES = new Map<string, string>(
   customerFields.flatMap(([name]) => namesOf(name).map((one) => [one, name])),
 );
-/** They go with every change. */
+/** Fields that are sent with every change. */
 const SIGNATURE = ['created_by', 'last_edited_by'];
-/** Photos are added and taken out one by one. */
+/** Fields that are left out of the comparison. Photos are added and removed one by one. */
 const NOT_ENTERED = ['owner_user_id', 'site_photos'];
 const FLAGS = customerFields.flatMap(([name, { kind }]) => (kind === 'flag' ? name : []));
 
-/** Null also for what the backend doesn't keep. */
+/**
+ * Returns the app's name of a field. Null for fields that go with every change or that the backend doesn't
+ * store.
+ */
 export function fieldOf(spelling: string): string | null {
   const name = NAMES.get(spelling);
   return name === undefined || SIGNATURE.includes(name) ? null : name;
@@ -38,7 +41,7 @@ function told(fields: Body): Body {
   );
 }
 
-/** Where people call a field otherwise than its column, or it has none. */
+/** Titles of fields that have no column, or are known to users by another name. */
 const TITLES: Readonly<Record<string, string>> = {
   follow_up_date: '下次跟进',
   contract_process_date: '进度日期',

@@ -9,20 +9,21 @@ import { denormNetCustomer, normNetCustomer } from './customerMapping';
 import { listNetCustomers } from './networkCustomers';
 
 /**
- * The backend makes a customer as often as it is sent. One whose answer was lost is known again by its values, its
- * owner and its time; in any doubt it counts as not there, for a second one does less harm than none.
+ * The backend creates a customer each time it receives one. If the answer was lost, the customer is therefore
+ * looked for by values, owner and time before it is sent again. In doubt it counts as missing, since a
+ * duplicate does less harm than a lost customer.
  */
 const MOST_NAMESAKES = 100;
 
-/** The backend sets or rewrites them. */
+/** Fields that the backend sets or changes by itself. */
 const NOT_COMPARED = ['createdBy', 'lastEditedBy', 'ownerUserId', 'sitePhotos'];
 const valuesOf = (fields: NetCustomerBody): NetCustomerBody =>
   denormNetCustomer(Object.fromEntries(Object.entries(fields).filter(([, value]) => hasValue(value))));
 
-/** The backend looks them up for a customer that came without. */
+/** Fields that the backend looks up if a customer is sent without them. */
 const FILLED_LATER = ['lat', 'lng'];
 
-/** A colleague may have filled in more since. */
+/** Tells whether the customer has all values that were sent. A colleague may have added others since. */
 function readsLike(customer: NetCustomer, body: NetCustomerBody): boolean {
   const [stored, sent] = [valuesOf(customer), valuesOf(body)];
   return Object.keys(sent)
@@ -30,19 +31,27 @@ function readsLike(customer: NetCustomer, body: NetCustomerBody): boolean {
     .every((field) => String(stored[field] ?? '').trim() === String(sent[field] ?? '').trim());
 }
 
-/** Whether this customer of the backend is what a save of that time has made. */
+/**
+ * Tells whether this customer on the backend may have been created by a save with this body, time and account.
+ */
 export function isCopy(customer: NetCustomer, body: NetCustomerBody, time: string, account: string): boolean {
   const { id, ownerUserId: by, createdAt: at } = customer;
   return mayComeFrom({ id, by, at }, time, body.ownerUserId ?? account) && readsLike(customer, body);
 }
 
-/** Whether it holds what was never sent: others may have worked on it, or it is another one. */
+/**
+ * Tells whether the customer has values that were never sent. Then others may have worked on it, or it is a
+ * different one.
+ */
 const hasMore = (customer: NetCustomer, body: NetCustomerBody): boolean =>
   Object.keys(valuesOf(customer)).some(
     (field) => !(field in valuesOf(body)) && !NOT_COMPARED.includes(field) && !FILLED_LATER.includes(field),
   );
 
-/** The id of the customer that this body has made. Fails when the backend cannot be asked. */
+/**
+ * Returns the id of the customer that was created from this body, if there is one. Fails if the backend can't
+ * be asked.
+ */
 export async function findCopy(
   body: NetCustomerBody,
   time: string,
@@ -57,7 +66,8 @@ export async function findCopy(
     (customer) => isCopy(customer, body, time, account) && !(isUntouched && hasMore(customer, body)),
   );
   if (!copy) return undefined;
-  // The customer leaves the queue next, and would vanish from a list that was read before he arrived.
+  // The customer is about to leave the queue, and would be missing from a list that was loaded before it
+  // arrived.
   clearNetCustomersCache();
   remember(normNetCustomer(copy));
   return copy.id;

@@ -9,8 +9,8 @@ import {
   normNetTimeline,
 } from './customerMapping';
 
-describe('a backend customer', () => {
-  it('reads as the app sees it, its own fields beside', () => {
+describe('reading a backend customer', () => {
+  it("maps its fields to the app's names and keeps its other fields", () => {
     const customer = normNetCustomer({
       id: 'a',
       shopSignName: '老王烤肉',
@@ -41,13 +41,13 @@ describe('a backend customer', () => {
     ['', ''],
     [undefined, '待跟进'],
     ['constructor', 'constructor'],
-  ])('with the status %j reads as %j', (customerStatus, status) => {
+  ])('maps the status %j to %j', (customerStatus, status) => {
     expect(normNetCustomer({ id: 'a', customerStatus }).status).toBe(status);
   });
 });
 
-describe('the body of a create', () => {
-  it('always has status and source, and nothing empty', () => {
+describe('creating a customer', () => {
+  it('always sends a status and source, and omits other empty fields', () => {
     expect(denormNetCustomer({})).toEqual({ customerStatus: '待跟进', source: '录入' });
     expect(
       denormNetCustomer({
@@ -62,7 +62,7 @@ describe('the body of a create', () => {
   });
 });
 
-describe('the body of a change', () => {
+describe('updating a customer', () => {
   it.each([
     [{ status: '有意向' }, { customerStatus: '有意向' }],
     [
@@ -71,13 +71,13 @@ describe('the body of a change', () => {
     ],
     [{ phone: '', contact_phone: '138' }, { contactPhone: '138' }],
     [{ last_visit_at: '2026-01-01', id: 'x', isDraft: false, address: undefined }, {}],
-  ])('of %j is %j', (changes, body) => {
+  ])('sends %j as %j', (changes, body) => {
     expect(netCustomerChanges(changes)).toEqual(body);
   });
 });
 
 describe('timeline entries', () => {
-  it('read as visits in both spellings', () => {
+  it('are read as visits with camelCase and snake_case fields', () => {
     const visit = normNetTimeline({
       id: 't',
       customerId: 'c',
@@ -94,7 +94,7 @@ describe('timeline entries', () => {
     });
   });
 
-  it('are written from what the visit has', () => {
+  it('get defaults when created and contain only changed fields when updated', () => {
     expect(JSON.parse(JSON.stringify(newTimelineBody('c', {})))).toEqual({
       customer_id: 'c',
       type: 'visit',

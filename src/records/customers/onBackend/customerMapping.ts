@@ -9,7 +9,7 @@ import type {
   VisitFields,
 } from '@/records/base/types';
 
-/** The app's snake-case records and the backend's camel-case ones, in both directions. */
+/** Converts records between the app's format (snake case) and the backend's (camel case). */
 
 const DEFAULT_STATUS = '待跟进';
 
@@ -23,7 +23,7 @@ export const netStatusMap: Readonly<Record<string, string>> = {
   已签竞品待回流: '竞品已签约',
 };
 
-/** A text that begins with a day is cut to that day. */
+/** Shortens text that begins with a date to that date. */
 export const dateOnly = (value: unknown): unknown =>
   typeof value === 'string' && /^\d{4}-\d{2}-\d{2}/.test(value) ? value.slice(0, 10) : value;
 
@@ -35,7 +35,7 @@ const KEPT_BY_BACKEND = [
   ['last_edited_at', 'lastEditedAt'],
 ] as const;
 
-/** Record fields and the backend field they are taken from. */
+/** Lists the fields of a record with the backend field that each is read from. */
 const taken = (areDays: boolean) =>
   customerFields
     .filter(([, { kind }]) => (kind === 'day') === areDays)
@@ -43,7 +43,7 @@ const taken = (areDays: boolean) =>
 const TAKEN = [...KEPT_BY_BACKEND, ...taken(false)];
 const DAYS = taken(true);
 
-/** A backend customer as the app's record; its own fields stay beside the app's. */
+/** Converts a backend customer to the app's format. The backend's own fields are kept beside the app's. */
 export function normNetCustomer<Given extends NetCustomer | null | undefined>(
   net: Given,
 ): Given extends NetCustomer ? Customer : Given;
@@ -65,19 +65,25 @@ export function normNetCustomer(net: NetCustomer | null | undefined): Customer |
   set('created_by', creator);
   set('createdBy', creator);
 
-  // Put together in this order, engines copy the record ten times as fast as when fields are added one by one.
+  // JavaScript engines copy a record built in this order ten times as fast as one whose fields were added one
+  // by one.
   const record: Customer = { ...fields, ...net };
   for (const field in fields) if (field in net) record[field] = fields[field];
   return record;
 }
 
-/** Body fields of a create or update with the record fields they are taken from, the first that holds a value. */
+/**
+ * The fields of a request body, with the record fields they are taken from. The first one with a value is used.
+ */
 const BODY = customerFields.map(([name, { net }]) => [net, namesOf(name)] as const);
 
-/** A new customer has them in any case. */
+/** Defaults for a new customer. */
 const DEFAULTS: Readonly<Record<string, string>> = { customerStatus: DEFAULT_STATUS, source: '录入' };
 
-/** The body that creates a customer: the fields that hold a value, and a status and source in every case. */
+/**
+ * Creates the request body for a new customer. It has all fields with a value, and always a status and a
+ * source.
+ */
 export function denormNetCustomer<Given extends Fields | null | undefined>(
   record: Given,
 ): Given extends Fields ? NetCustomerBody : Given;
@@ -85,7 +91,7 @@ export function denormNetCustomer(record: Fields | null | undefined): NetCustome
   if (!record) return record;
   const body: NetCustomerBody = {};
   for (const [field, sources] of BODY) {
-    // An empty status is a status; everywhere else an empty text is no value.
+    // An empty status is a value, while other fields with empty text are left out.
     const counts = field === 'customerStatus' ? (value: unknown) => value != null : hasValue;
     const source = sources.find((name) => counts(record[name]));
     const value = source ? record[source] : DEFAULTS[field];
@@ -95,8 +101,8 @@ export function denormNetCustomer(record: Fields | null | undefined): NetCustome
 }
 
 /**
- * The body that changes a customer: only what the changes carry, for a field left out keeps its value. Null and empty
- * text clear it, unless another name of the same field carries a value.
+ * Creates the request body for changes of a customer. It has only the given fields, as the others keep their
+ * values. Null and empty text clear a field, unless it has a value under another of its names.
  */
 export function netCustomerChanges(changes: Fields): NetCustomerBody {
   const body: NetCustomerBody = {};
@@ -144,7 +150,7 @@ export function normNetTimeline(item: NetTimeline | null | undefined): Visit | n
 
 const titleOf = (visit: VisitFields) => visit.status || visit.visitType || '跟进';
 
-/** Fields without a value are left out when the body is written as JSON. */
+/** Undefined fields are left out when the body is converted to JSON. */
 export const newTimelineBody = (customerId: string, visit: VisitFields): Record<string, unknown> => ({
   customer_id: customerId,
   type: visit.visitType || 'visit',
@@ -163,7 +169,7 @@ export const newTimelineBody = (customerId: string, visit: VisitFields): Record<
   createdByName: visit.created_by,
 });
 
-/** The title is made of type and status: a caller that changes one of them gives both. */
+/** The title is derived from type and status. To change one of them, pass both. */
 export const changedTimelineBody = (changes: VisitFields): Record<string, unknown> => ({
   type: changes.visitType,
   title: changes.status === undefined && changes.visitType === undefined ? undefined : titleOf(changes),

@@ -21,7 +21,7 @@ const company = await companyForTests();
 
 beforeEach(() => signInOnPhone(company, '13900000005'));
 
-it('asks for a page of the list, without filters that mean all', async () => {
+it('omits filters that mean "all" when it requests customers', async () => {
   const { customers, total } = await listNetCustomers({
     status: '全部状态',
     region: '全部地区',
@@ -45,19 +45,19 @@ it.each([
     '批量删除失败（HTTP 403）',
   ],
   ['POST /api/v1/customers/a/claim', () => claimNetCustomer('a'), {}, '领取失败，可能已被他人领取'],
-])('a refused %s fails with its text', async (matching, ask, body, text) => {
+])('reports the right error when %s is refused', async (matching, ask, body, text) => {
   company.faults.answer(matching.replace('?', ''), 403, body);
   await expect(ask()).rejects.toThrow(text);
 });
 
-it('judges the timeline by the code in the body alone', async () => {
+it('judges timeline answers by the code in the body, not by the HTTP status', async () => {
   company.faults.answer('GET /api/v1/customer-timeline', 200, { code: 200, data: [] }, 1);
   await expect(listNetTimelines('a')).rejects.toThrow('跟进记录加载失败');
   company.faults.answer('POST /api/v1/customer-timeline', 500, { code: 0, data: { id: 't' } }, 1);
   expect(await addNetTimeline({})).toEqual({ id: 't' });
 });
 
-it('makes lists old when a customer is taken from the pool or goes back to it', async () => {
+it('invalidates cached lists when a customer is claimed or released', async () => {
   const [{ id }] = (await listNetPublicSea()).customers as [{ id: string }];
   const epochs = [netListCacheEpoch()];
   await claimNetCustomer(id);
@@ -67,7 +67,7 @@ it('makes lists old when a customer is taken from the pool or goes back to it', 
   expect(new Set(epochs).size).toBe(3);
 });
 
-it('makes lists old only when something was deleted', async () => {
+it('invalidates cached lists after a create or delete, but not if nothing was deleted', async () => {
   const epoch = netListCacheEpoch();
   expect(await batchDeleteNetCustomers(['unknown'])).toEqual({ deleted: [], failed: ['unknown'] });
   expect(await importNetCustomers([{ shop_sign_name: '导入客户' }])).toMatchObject({
@@ -80,7 +80,7 @@ it('makes lists old only when something was deleted', async () => {
   expect(netListCacheEpoch()).toBe(epoch + 2);
 });
 
-it('asks what became of a deletion without an answer before it fails', async () => {
+it('checks whether an unanswered deletion succeeded before reporting failure', async () => {
   const made: string[] = [];
   for (const shopSignName of ['一', '二', '三', '四'])
     made.push((await createNetCustomer({ shopSignName })).id!);
@@ -89,7 +89,7 @@ it('asks what became of a deletion without an answer before it fails', async () 
   await expect(deleteNetCustomer(first!)).rejects.toThrow('网络请求失败');
   company.faults.dropAnswer('DELETE', 1);
   await deleteNetCustomer(first!);
-  // A second phone still shows it.
+  // A second phone may still show the customer, and delete it again.
   await deleteNetCustomer(first!);
 
   const batch = 'POST /api/v1/customers/batch-delete';

@@ -9,7 +9,7 @@ import type { Customer, NetCustomer, NetCustomerBody } from '@/records/base/type
 import { answeredCustomers, answeredOnMap, noteGone } from './answered';
 import { normNetCustomer } from './customerMapping';
 
-/** The backend's calls for customers and the pool of customers without an owner. */
+/** Requests for customers and for the pool of customers without an owner. */
 
 export interface NetCustomerFilters {
   keyword?: string;
@@ -57,7 +57,7 @@ const CUSTOMERS = '/api/v1/customers';
 
 const customerPath = (id: string, rest = '') => `${CUSTOMERS}/${encodeURIComponent(id)}${rest}`;
 
-/** A refusal is an error with the backend's reason, where it gives one. */
+/** Throws if the backend has refused the request, with its reason if it gives one. */
 async function refuseFailure(answer: ApiAnswer, otherwise: string): Promise<void> {
   const envelope = await readEnvelope(answer);
   if (isSuccess(answer, envelope, 'status')) return;
@@ -99,7 +99,7 @@ export async function listNetCustomers(filters: NetCustomerFilters = {}): Promis
 export const listNetPublicSea = (filters: NetCustomerFilters = {}): Promise<NetCustomerPage> =>
   listNetCustomers({ ...filters, poolStatus: 'public_sea' });
 
-/** "1" as `map` also finds a customer that only the map may show. */
+/** With `map: '1'`, a request also finds customers that only the map may show. */
 interface Sight {
   map?: string;
 }
@@ -110,7 +110,10 @@ export async function getNetCustomer(id: string, { map }: Sight = {}): Promise<N
   return dataOf(answer);
 }
 
-/** Null when the backend itself does not show it; a gateway says "not found" too. Any other refusal is an error. */
+/**
+ * Returns null if the backend itself doesn't show the customer. Other refusals are errors, and so is "not
+ * found" from a gateway.
+ */
 export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Customer | null> {
   const remember = (sight.map ? answeredOnMap : answeredCustomers).expect();
   try {
@@ -119,7 +122,7 @@ export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Cu
     return customer;
   } catch (error) {
     if (!isRefusal(error) || error.status !== 404) throw error;
-    // A colleague has deleted him, and the lists of this moment still show him.
+    // The customer was deleted, or is no longer visible to this user, while the cached lists still have it.
     if (answeredCustomers.find(id)) clearNetCustomersCache();
     (sight.map ? noteGone : answeredCustomers.noteGone)([id]);
     return null;
@@ -146,12 +149,13 @@ export const createNetCustomer = (body: NetCustomerBody): Promise<NetCustomer> =
 export const updateNetCustomer = (id: string, body: NetCustomerBody): Promise<NetCustomer> =>
   writeCustomer(customerPath(id), sentPatiently('PUT', body), '更新客户失败');
 
-/** The user has waited for the lost answer already. */
+/** Short, because the user has already waited for the lost answer. */
 const ASKING_AFTER_MS = 5_000;
 
 /**
- * Without an answer a change may have been done all the same: then the customer tells, and is null where it is out of
- * sight. Fails with any other failure of the change, and with this one when nothing can be learned.
+ * Reads a customer after a change whose answer was lost, since the change may have been made. Returns null if
+ * the customer can't be seen any more. Throws `failure` if there was an answer to the change, or if the
+ * customer can't be read either.
  */
 async function afterLostAnswer(id: string, failure: unknown): Promise<NetCustomer | null> {
   if (!isUnanswered(failure)) throw failure;
@@ -161,7 +165,7 @@ async function afterLostAnswer(id: string, failure: unknown): Promise<NetCustome
   });
 }
 
-/** One that the backend does not know any more counts as deleted. */
+/** Deletes a customer. If the backend no longer knows it, that counts as deleted. */
 export async function deleteNetCustomer(id: string): Promise<void> {
   try {
     const answer = await apiFetch(customerPath(id), sent('DELETE'));
@@ -200,7 +204,7 @@ export async function batchDeleteNetCustomers(ids: readonly string[]): Promise<B
   return result;
 }
 
-/** The rows are sent as they are: the backend knows their spellings. */
+/** Sends the rows as they are, because the backend knows all spellings of the fields. */
 export async function importNetCustomers(
   customers: readonly unknown[],
   owner: ImportOwner = { type: 'self' },

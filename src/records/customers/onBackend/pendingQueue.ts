@@ -22,18 +22,21 @@ import { findCopy } from './copies';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
 import { createNetCustomer, deleteNetCustomer, updateNetCustomer } from './networkCustomers';
 
-/** The saves of customers that the backend has not taken yet, and how it is given the customers themselves. */
+/**
+ * The queue of saved customers and changes that haven't reached the backend yet. This module also sends the
+ * customers themselves.
+ */
 const KEY = 'pending_customer_ops';
 
-/** As it is stored, with the changes of all accounts. */
+/** Returns the queue as stored, with the changes of all accounts. */
 export const readPendingCustomersText = (): Promise<string | null> => keyValue.get(KEY);
 
 export const CREATE_PART = 'customer';
 export const CHANGE_PART = 'customerChange';
-/** Adds photos to the customer's list as it is by then, and takes others out of it. */
+/** Adds photos to the customer's list as it is on the backend by then, and removes others from it. */
 export const SITE_PHOTOS_PART = 'sitePhotos';
 
-/** Photos of the phone follow the record. */
+/** Creates the part that uploads photos from this phone. It is sent after the record. */
 export function photoPart(key: string, { site_photos, sitePhotos }: CustomerFields): Part[] {
   const addresses = readSitePhotos(site_photos ?? sitePhotos).filter((photo) => !isRemoteAddress(photo));
   return addresses.length > 0 ? [{ kind: SITE_PHOTOS_PART, key: `photos_${key}`, data: { addresses } }] : [];
@@ -51,21 +54,21 @@ export const pendingCustomers = saveStore({
   open: decryptWaiting,
 });
 
-/** No address of the phone's own files reaches the backend. */
+/** Removes addresses of files on this phone, which mustn't reach the backend. */
 export function withoutOwnPhotos(body: NetCustomerBody): NetCustomerBody {
   const photos = readSitePhotos(body.sitePhotos);
   const remote = photos.filter(isRemoteAddress);
   return remote.length === photos.length ? body : { ...body, sitePhotos: writeSitePhotos(remote) };
 }
 
-/** Fields of the present body that the sent one did not hold, or held otherwise. */
+/** Returns the fields that differ from what was sent before. */
 function changedSince(sent: Body, present: Body): Body {
   const isChanged = (name: string) => JSON.stringify(sent[name]) !== JSON.stringify(present[name]);
   const names = Object.keys({ ...sent, ...present }).filter(isChanged);
   return Object.fromEntries(names.map((name) => [name, present[name] ?? null]));
 }
 
-/** By part: the customer as the backend has answered it, for the form that waits for its save. */
+/** The backend's latest answers by part, for forms that wait for their save. */
 export const answers = new Map<string, Customer>();
 const MOST_ANSWERS = 20;
 
@@ -104,12 +107,13 @@ registerPart(CHANGE_PART, {
   async send({ id, part: { key, data } }) {
     const customer = normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data))));
     if (!keepAnswer(key, customer)) return;
-    // A photo that still waits shows its customer after a restart: as he is now, and not as he was.
+    // After a restart, a customer with unsent photos is shown from the copy in their save, so that has to be up
+    // to date.
     await pendingCustomers.renewViews(customer, key).catch(() => undefined);
   },
 });
 
-/** Beside what waits for the customer: stored at once or not at all. */
+/** Changes a customer without using the queue: the change is stored at once or not at all. */
 export async function changeAtOnce(id: string, fields: CustomerFields): Promise<void> {
   await updateNetCustomer(id, netCustomerChanges(fields));
   await pendingCustomers.noteGiven(id, { kind: CHANGE_PART, key: '', data: fields });
@@ -120,8 +124,8 @@ export const flushPendingCustomerOps = (): Promise<FlushResult> => sendWaiting([
 const LONGEST_WAIT_MS = 10_000;
 
 /**
- * The id that the backend knows a customer by, who is sent first if need be; null while there is none. On a silent line
- * the sending goes on behind.
+ * Returns the backend's id of a customer, or null if there is none yet. If necessary, the customer is sent
+ * first. After ten seconds this stops waiting, while the sending continues.
  */
 export async function idOnBackend(id: string): Promise<string | null> {
   if (isPendingId(presentId(id)))

@@ -30,28 +30,31 @@ import {
 import { visitParts } from './visitParts';
 import { withChanges } from './waiting';
 
-/** Saves of the network edition: stored on the phone first, then sent. */
+/** Saves customers in the network edition. Each save is stored on the phone first, then sent. */
 
-/** All that one press of a save button asks for a customer. */
+/** Everything that is saved for a customer by one press of a save button. */
 export interface CustomerOrder {
   /** Null for a new one. */
   id: string | null;
-  /** The customer's, for messages. */
+  /** The customer's name, for messages. */
   name?: string;
-  /** Of a new customer all fields, else what is to change. */
+  /** All fields of a new customer, otherwise only the changes. */
   fields?: CustomerFields;
   visits?: readonly VisitFields[];
-  /** Files, bindings and marks that go with it. */
+  /** Files, bindings and marks that are saved along with it. */
   parts?: readonly Part[];
-  /** The form is about the visit: a refusal of it is one of the whole save. */
+  /** Set if the form is for a visit. If the backend refuses the visit, the whole save counts as refused. */
   isVisitFirst?: boolean;
-  /** The customer's own form, which stays open when the customer is refused, and brings all of it again. */
+  /**
+   * Set if this comes from the customer's own form. It stays open if the customer is refused, and then saves
+   * everything again.
+   */
   isCorrection?: boolean;
-  /** For a new customer: the same at every press of one form. */
+  /** The id for a new customer. It is the same each time a form is saved. */
   newId?: string;
-  /** The draft that is completed by it. */
+  /** The id of the draft that is completed by this save. */
   draft?: string;
-  /** Looks for doubles of a new customer. */
+  /** Searches for duplicates of a new customer. */
   doubts?: readonly Doubt[];
 }
 
@@ -74,7 +77,7 @@ function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder
   refuseSealedText(changes);
   const key = makeId('change', 9);
   const photos = photoPart(key, changes);
-  // A photo that stands in both would be shown twice.
+  // A photo in both parts would be shown twice.
   const data = { ...changes };
   if (photos.length > 0) {
     for (const field of ['site_photos', 'sitePhotos'])
@@ -83,7 +86,10 @@ function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder
   return [{ kind: CHANGE_PART, key, data }, ...photos];
 }
 
-/** A new customer as lists show it; its photos of the phone stand in their own part. */
+/**
+ * Returns a new customer as lists show it. Photos from this phone are left out, as they have a part of their
+ * own.
+ */
 function viewOf(fields: CustomerFields = {}): CustomerFields {
   const { site_photos, sitePhotos, ...view } = givenFields(fields);
   const photos = readSitePhotos(site_photos ?? sitePhotos).filter(isRemoteAddress);
@@ -104,7 +110,7 @@ function prepared(order: CustomerOrder): Prepared {
   const others = order.parts ?? [];
   const parts = isVisitFirst ? [...ofVisits, ...others, ...own] : [...own, ...ofVisits, ...others];
   const time = now();
-  // A customer who is changed without signal is still there after a restart: the save keeps him as he is known.
+  // The save contains the customer as it is known, so that it is still there after a restart without signal.
   const view =
     order.id === null
       ? { ...viewOf(fields), id, createdAt: time, updatedAt: time }
@@ -119,8 +125,8 @@ function prepared(order: CustomerOrder): Prepared {
 }
 
 /**
- * Stores the orders in one write and sends them; waits three seconds for all of them at most. What the backend refuses of
- * the customer itself is in `refusal`, and is stored no more.
+ * Stores the saves in one write and sends them. Waits about two seconds at most for all of them. If the backend
+ * refuses a customer itself, `refusal` has the reason, and the save is no longer stored.
  */
 export async function placeOrders(orders: readonly CustomerOrder[]): Promise<SentOrder[]> {
   await recordIdsRead();
@@ -141,7 +147,7 @@ export async function placeOrders(orders: readonly CustomerOrder[]): Promise<Sen
   });
 }
 
-/** The save of a new customer that the backend has refused. */
+/** Returns the save of a new customer that the backend has refused. */
 async function refusedCreate(id: string): Promise<Save | undefined> {
   const isIt = (save: Save) =>
     save.refused !== undefined && presentId(save.id) === presentId(id) && makesRecord(save);
@@ -149,8 +155,8 @@ async function refusedCreate(id: string): Promise<Save | undefined> {
 }
 
 /**
- * A customer that the backend has refused to make takes the changes in, and is tried again with all that waits. The rest
- * of the order stands behind it.
+ * Handles a save for a new customer that the backend has refused. The changes are merged into the customer,
+ * which is sent again with everything that waits for it. The rest of the save follows.
  */
 async function placeBehind(made: Save, order: CustomerOrder): Promise<SentOrder> {
   const { save, visitIds } = prepared({ ...order, id: made.id });
@@ -166,7 +172,7 @@ async function placeBehind(made: Save, order: CustomerOrder): Promise<SentOrder>
   const options = { behind: save, hears: order.isCorrection === true };
   const sent = await sendAgain(pendingCustomers, made.key, changed, isChange, options).catch(
     async (refusal: unknown) => {
-      // The form is still open, and its next press brings the same visit again.
+      // The form is still open. When it is saved again, it sends the same visit again.
       const pressed = new Set([...visitIds, ...(order.parts ?? []).map(({ key }) => key)]);
       const isPressed = ({ key, after = '' }: Part) => pressed.has(key) || pressed.has(after);
       if (order.isCorrection) await pendingCustomers.changeParts((part) => (isPressed(part) ? [] : part));
@@ -176,7 +182,7 @@ async function placeBehind(made: Save, order: CustomerOrder): Promise<SentOrder>
   return { ...sent, customer: { ...view, id: presentId(made.id) }, visitIds: visitIds.map(presentId) };
 }
 
-/** One order; a refusal of what it is about is an error with the backend's text. */
+/** Handles a single save. Throws the reason if the backend refuses what the save is about. */
 export async function placeOrder(order: CustomerOrder): Promise<SentOrder> {
   const made = order.id === null ? undefined : await refusedCreate(order.id);
   const sent = made ? await placeBehind(made, order) : (await placeOrders([order]))[0]!;

@@ -83,7 +83,7 @@ registerPart(MADE_UP_PART, {
     const entries = await listNetTimelinesBatch([id], { start: day, end: day });
     const entry = entries.find((one) => one.id === presentId(madeUp));
     await check();
-    // Its user may have written into it on another phone.
+    // The user may have edited it on another phone.
     if (entry && isMadeUp(normNetTimeline(entry))) await deleteNetTimeline(entry.id);
     invalidateVisitsCache();
   },
@@ -95,7 +95,7 @@ export async function addVisitOnBackend(customerId: string, visit: VisitFields):
   return visitIds[0]!;
 }
 
-/** The save that a new visit waits in. */
+/** Returns the save with a new visit that hasn't been sent yet. */
 async function saveOfVisit(visitId: string): Promise<Save | undefined> {
   await recordIdsRead();
   if (!isUnsentVisit(presentId(visitId))) return undefined;
@@ -104,8 +104,9 @@ async function saveOfVisit(visitId: string): Promise<Save | undefined> {
 }
 
 /**
- * What is to be sent for a changed visit, with its customer's other changes; null when there is no such visit. One that
- * the backend has refused is tried again at once: then nothing is left, but it may wait for its answer.
+ * Returns the parts to send for a changed visit, along with its customer's other changes; null if there is no
+ * such visit. A visit that the backend has refused is sent again at once: then there are no parts left, and
+ * `isWaiting` tells whether its answer is still pending.
  */
 export async function partsOfChangedVisit(
   visitId: string,
@@ -114,7 +115,8 @@ export async function partsOfChangedVisit(
   const waiting = await saveOfVisit(visitId);
   const present = presentId(visitId);
   if (!waiting && isUnsentVisit(present)) return null;
-  // A visit that was refused with its new customer waits until he is corrected, and the change behind both.
+  // A visit that was refused along with its new customer waits until the customer is corrected. The change is
+  // sent after both.
   if (waiting?.refused === undefined || makesRecord(waiting))
     return { parts: visitChangeParts(present, changes), isWaiting: false };
   const isReplaced = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
@@ -135,12 +137,12 @@ export async function partsOfChangedVisit(
   return { parts: [], isWaiting };
 }
 
-/** False when there is no such visit. */
+/** Returns false if there is no such visit. */
 export async function updateVisitOnBackend(visitId: string, changes: VisitFields): Promise<boolean> {
   const own = visitId ? await partsOfChangedVisit(visitId, changes) : null;
   if (!own) return false;
   const customer = await saveOfVisit(visitId);
-  // Nobody has told whose visit it is: as a record of its own it still gets its changes in their order.
+  // It isn't known whose visit this is. Queued under an id of its own, its changes are still sent in order.
   await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts: own.parts });
   invalidateVisitsCache();
   return true;
@@ -152,7 +154,7 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
   const present = presentId(visitId);
   if (!isTakenBack && !isUnsentVisit(present)) {
     await deleteNetTimeline(present);
-    // A change that still waits for the deleted visit would be refused, and its user asked about it.
+    // The backend would refuse an unsent change of the deleted visit, and the user would be asked about it.
     const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
     await pendingCustomers.changeParts((part) => (isOfIt(part) ? [] : part)).catch(() => undefined);
   }
@@ -161,9 +163,9 @@ export async function deleteVisitOnBackend(visitId: string): Promise<void> {
 
 const ofVisits = [VISIT_PART, VISIT_CHANGE_PART, VISIT_PICTURES_PART, MADE_UP_PART];
 
-/** Hands all visits of one customer to another, with what waits for them; fails when one could not be moved. */
+/** Moves all visits of one customer to another, including unsent changes. Fails if one couldn't be moved. */
 export const moveVisitsOnBackend = (fromId: string, toId: string): Promise<void> =>
-  // A visit that is just being sent would reach the old customer after his visits have moved.
+  // Otherwise, a visit that is just being sent would reach the old customer after the others were moved.
   inRecordTurn(fromId, async () => {
     const from = presentId(fromId);
     if (!isPendingId(from)) await moveEntries(from, toId);

@@ -18,8 +18,8 @@ import { listAllNetCustomers } from './wholeList';
 import { isUnsentId } from '../onPhone/origin';
 
 /**
- * The visits of the network edition. The queue is always read first: a visit that is sent meanwhile is then found there or
- * among the answers.
+ * Reads visits in the network edition. The queue is always read first: a visit that is sent in the meantime is
+ * then either in the queue or in the backend's answer.
  */
 
 async function askVisitsOf(customerId: string): Promise<NetTimeline[]> {
@@ -30,7 +30,10 @@ async function askVisitsOf(customerId: string): Promise<NetTimeline[]> {
   return entries;
 }
 
-/** One customer's, with those that were refused: the user reads them there. Fails when they cannot be read. */
+/**
+ * Reads one customer's visits, including refused ones, which the user can see there. Fails if they can't be
+ * read.
+ */
 export async function readVisitsOnBackend(customerId: string): Promise<Visit[]> {
   const saves = await pendingCustomers.listStrict();
   const id = presentId(customerId);
@@ -39,11 +42,14 @@ export async function readVisitsOnBackend(customerId: string): Promise<Visit[]> 
 
 export interface ShownVisits {
   visits: Visit[];
-  /** False while the backend has not answered: then they are those that it has answered before. */
+  /** False while the backend hasn't answered. The visits are then cached ones. */
   isWhole: boolean;
 }
 
-/** The same for screens. When nothing is known of them, it waits and may fail, unless they `mayBeMissing`. */
+/**
+ * Reads one customer's visits for a screen. If none are cached, this waits for the backend and may fail, unless
+ * they `mayBeMissing`.
+ */
 export async function readShownVisitsOnBackend(
   customerId: string,
   { mayBeMissing }: { mayBeMissing: boolean },
@@ -58,7 +64,10 @@ export async function readShownVisitsOnBackend(
   return { visits: await withWaiting(value, saves, id), isWhole: isAnswered };
 }
 
-/** The same for a save, which asks nothing before it is stored: those that wait, and those that were answered before. */
+/**
+ * Returns one customer's cached and unsent visits, without a request to the backend: a save has to be stored
+ * first.
+ */
 export async function readVisitsAtHand(customerId: string): Promise<Visit[]> {
   const saves = await pendingCustomers.list();
   const id = presentId(customerId);
@@ -68,12 +77,12 @@ export async function readVisitsAtHand(customerId: string): Promise<Visit[]> {
 const countable = async (entries: readonly NetTimeline[], saves: readonly Save[]): Promise<Visit[]> =>
   (await withWaiting(entries, saves)).filter(({ _refused }) => _refused === undefined);
 
-/** The question for those of all customers. */
+/** Name of the request for all customers' visits. */
 export const ALL_VISITS = 'visits';
 
-/** Those at the top of the list, which show first. */
+/** Number of customers at the top of the list, whose visits are loaded first. */
 const FIRST_GROUP = 100;
-/** So many customers' visits are asked for in one request, and so many requests use a line on which each takes its time. */
+/** Number of customers for each request, and of parallel requests, to make good use of a slow connection. */
 const GROUP = 500;
 const GROUPS_AT_ONCE = 4;
 
@@ -91,7 +100,8 @@ async function askVisitsInGroups(ids: readonly string[]): Promise<NetTimeline[]>
     ids.slice(FIRST_GROUP + at * GROUP, FIRST_GROUP + (at + 1) * GROUP),
   );
   if (others.length > 0) tellOfPart(ALL_VISITS);
-  // A bad line that has carried the first group may lose one of the others: that alone is asked for again.
+  // The first group has just been loaded, so the connection works: retry a failed group instead of failing as a
+  // whole.
   const found = await mapInPool(others, GROUPS_AT_ONCE, (group) => ask(group).catch(() => ask(group)));
   rememberAll();
   return [first, ...found].flat();
@@ -104,8 +114,8 @@ export async function readAllVisitsOnBackend(): Promise<Visit[]> {
 }
 
 /**
- * Of all customers, without asking the backend: those that wait for it, and those that it has answered before. Null when
- * it has not yet told of everybody's.
+ * Returns all customers' cached and unsent visits, without a request to the backend. Null until it has sent
+ * everybody's.
  */
 export async function readKnownVisits(): Promise<Visit[] | null> {
   const saves = await pendingCustomers.list();
@@ -113,7 +123,10 @@ export async function readKnownVisits(): Promise<Visit[] | null> {
   return answered && countable(answered, saves);
 }
 
-/** The same as far as it has told of them, and of which customers these are all: those that come later are not among them. */
+/**
+ * Like `readKnownVisits`, with the visits known so far. `areKnownOf` tells whether all visits of a customer are
+ * among them; visits that arrive later don't count.
+ */
 export async function readVisitsSoFar(): Promise<{
   visits: Visit[];
   areKnownOf: (customerId: string) => boolean;

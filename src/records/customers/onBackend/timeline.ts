@@ -6,15 +6,15 @@ import type { NetTimeline } from '@/records/base/types';
 
 import { answeredVisits } from './answeredVisits';
 
-/** The backend's calls for visits: to it they are entries of a customer's timeline. */
+/** Requests for visits, which the backend stores as entries of a customer's timeline. */
 
 const TIMELINE = '/api/v1/customer-timeline';
 const timelinePath = (id: string) => `${TIMELINE}/${encodeURIComponent(id)}`;
 
-/** Of one customer, in one answer. */
+/** Maximum number of one customer's visits in one answer. */
 export const MOST_VISITS = 500;
 
-/** The timeline says in the body alone whether it went well. */
+/** The timeline reports success or failure only in the body, not by the HTTP status. */
 type TimelineEnvelope<Data> = Pick<ApiEnvelope<Data>, 'code' | 'message' | 'data'>;
 
 async function askTimeline<Data>(
@@ -59,7 +59,8 @@ async function writeTimeline(
     if (entry?.id && entry.customerId) remember(entry);
     return entry;
   } finally {
-    // The visit leaves the queue next, and would vanish from a list that was asked for before it arrived.
+    // The visit is about to leave the queue, and would be missing from a list that was requested before it
+    // arrived.
     invalidateVisitsCache();
   }
 }

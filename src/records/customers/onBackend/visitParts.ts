@@ -6,16 +6,16 @@ import { dayOf } from '@/records/base/times';
 import type { VisitFields } from '@/records/base/types';
 import type { Part } from '@/records/queue';
 
-/** Visits as they wait for the backend. */
+/** The parts that visits are queued as. */
 export const VISIT_PART = 'visit';
 export const VISIT_CHANGE_PART = 'visitChange';
-/** Uploads the pictures of a visit and writes its list of them. */
+/** Uploads the pictures of a visit and updates its picture list. */
 export const VISIT_PICTURES_PART = 'visitPictures';
 
-/** Takes out a visit that a photo has made up, once the one that its user has noted is there. */
+/** Deletes a visit that the app has added for a photo, once the user's own visit has arrived. */
 export const MADE_UP_PART = 'madeUpVisit';
 
-/** Parts that follow a visit name it. */
+/** The data of parts that belong to a visit. */
 export interface OfVisit {
   visit: string;
 }
@@ -27,8 +27,8 @@ export const newVisitId = (): string => makeId('local_visit', 9);
 let lastSecond = 0;
 
 /**
- * The day of the visit with the time of the save, to the second: by it a visit is known again when the answer was lost,
- * so no two of them are alike.
+ * Returns the day of a visit with the present time, to the second. If the answer to the visit is lost, it is
+ * recognised on the backend by this time, so no two visits get the same.
  */
 function ownSecond(day: string): string {
   lastSecond = Math.max(Math.floor(Date.now() / 1000), lastSecond + 1);
@@ -45,7 +45,10 @@ const picturesPart = (visit: string, images: readonly string[]): Part => ({
   ...(isUnsentVisit(visit) && { after: visit }),
 });
 
-/** A new visit; its own pictures of the phone follow as a change of its list. */
+/**
+ * Creates the parts of a new visit. Pictures from this phone are added afterwards, by a change of its picture
+ * list.
+ */
 export function visitParts(visit: VisitFields): Part[] {
   const id = visit.id || newVisitId();
   const { images, ...fields } = givenFields(visit);
@@ -60,7 +63,10 @@ export function visitParts(visit: VisitFields): Part[] {
   return all.every(isRemoteAddress) ? [own] : [own, picturesPart(id, all)];
 }
 
-/** Only what the changes name. Its list of pictures always goes the way of the pictures: an earlier one may still wait there. */
+/**
+ * Creates the parts of a changed visit, with only the changed fields. The picture list always has a part of its
+ * own, because an earlier one may still be waiting.
+ */
 export function visitChangeParts(visit: string, changes: VisitFields): Part[] {
   const { images, ...fields } = givenFields(changes);
   const parts: Part[] = [];

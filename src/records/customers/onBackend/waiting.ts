@@ -20,10 +20,10 @@ import {
   withoutOwnPhotos,
 } from './pendingQueue';
 
-/** Customers as their user has saved them: with all that still waits for the backend. */
+/** Customers as the user has saved them, including changes that haven't been sent yet. */
 
 export interface SitePhotoChange {
-  /** Those that are added, of the phone or of the backend. */
+  /** Photos to add, from this phone or from the backend. */
   addresses: readonly string[];
   removed?: readonly string[];
 }
@@ -34,7 +34,7 @@ export const withPhotoChange = (
 ): SitePhotoEntry[] =>
   withListChange(photos, { added: [...addresses], removed: [...removed] }, sitePhotoAddress);
 
-/** A change in any spelling, laid over a customer in the app's. */
+/** Applies changes in any spelling to a customer in the app's format. */
 export function withChanges(customer: Customer, changes: CustomerFields): Customer {
   const net = netCustomerChanges(changes);
   const { status, customerStatus, ...fields } = normNetCustomer({ ...net, id: customer.id } as NetCustomer);
@@ -47,7 +47,10 @@ export function withChanges(customer: Customer, changes: CustomerFields): Custom
   };
 }
 
-/** A photo that was uploaded may stand in the list already, while its change still waits: it is the same one. */
+/**
+ * Returns a function that replaces the address of an uploaded photo by the backend's. The photo may already be
+ * in the list while its change is still waiting, and must not appear twice.
+ */
 export const uploadedAs = (customerId: string) => (address: string) => {
   const key = `${presentId(customerId)} ${address}`;
   return presentId(key) === key ? address : presentId(key);
@@ -66,15 +69,18 @@ function withPart(customer: Customer, { kind, data }: Part): Customer {
 }
 
 interface WaitingCustomers {
-  /** New ones, the oldest first, with what was changed since. */
+  /** New customers, oldest first, including later changes. */
   made: Customer[];
-  /** A copy of an answered customer with what waits for it laid over. */
+  /** Returns a copy of a backend customer with its unsent changes. */
   asSaved(customer: Customer): Customer;
-  /** Whether this is a new one whose answer was lost: it must not stand beside itself. */
+  /** Tells whether this is a new customer whose answer was lost. It would otherwise be listed twice. */
   isMade(customer: Customer): boolean;
 }
 
-/** `before` is what waited when the backend was asked: it may have arrived since, although the answer has nothing of it. */
+/**
+ * Reads the unsent customers and changes. `before` is the queue at the time the backend was asked: its entries
+ * may have been sent since, although the answer doesn't include them.
+ */
 export async function readWaitingCustomers(before: readonly Save[] = []): Promise<WaitingCustomers> {
   const known = new Set(before.map(({ key }) => key));
   const saves = [...before, ...(await pendingCustomers.list(({ key }) => !known.has(key)))];

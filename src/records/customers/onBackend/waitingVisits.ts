@@ -7,18 +7,21 @@ import { isOfRecord, isRefusedChange, type Part, presentId, type Save, standsFor
 import { newTimelineBody, normNetTimeline } from './customerMapping';
 import { MADE_UP_PART, type OfVisit, VISIT_PART, VISIT_PICTURES_PART } from './visitParts';
 
-/** Visits as their user has saved them: with all that still waits for the backend. */
+/** Visits as the user has saved them, including changes that haven't been sent yet. */
 
-/** To the second: no two visits of a user are alike in it. */
+/** Returns the time that a visit was sent with. To the second, no two visits of a user have the same. */
 export const dateSent = ({ data, sent = data }: Part): string => (sent as VisitFields).visitDate ?? '';
 
-/** Tells of entries of the backend whether one is a visit that was sent with such a date, and whose answer was lost. */
+/**
+ * Returns a function that tells whether an entry on the backend is a visit that was sent with one of these
+ * times, and whose answer was lost.
+ */
 export const copyTest =
   (dates: ReadonlySet<string>, account: string) =>
   ({ id, createdBy, createdAt }: NetTimeline): boolean =>
     dates.has(createdAt?.slice(0, 19) ?? '') && String(createdBy) === String(account) && !standsForSave(id);
 
-/** A new visit as the backend would answer it. */
+/** Returns a new visit in the format that the backend would send it in. */
 function visitFrom({ key, data }: Part, { id, account }: Save): Visit {
   const customerId = presentId(id);
   const { customer_id: _, ...body } = newTimelineBody(customerId, data);
@@ -26,7 +29,7 @@ function visitFrom({ key, data }: Part, { id, account }: Save): Visit {
   return normNetTimeline({ ...body, createdBy: account, id: key, customerId, createdAt });
 }
 
-/** In both spellings. */
+/** Applies a change to a visit, under both names of each field. */
 function withChange(visit: Visit, { data }: Pick<Part, 'data'>): Visit {
   const { visit: _, visitDate, visitType, nextVisitDate, ...rest } = data as VisitFields & OfVisit;
   return {
@@ -40,8 +43,8 @@ function withChange(visit: Visit, { data }: Pick<Part, 'data'>): Visit {
 }
 
 /**
- * What the backend has answered, with the saves laid over it: the new visits first, the newest of them before the others.
- * Of one customer, or of all.
+ * Applies unsent saves to the backend's visits, either of one customer or of all. New visits come first, the
+ * latest at the top.
  */
 export async function withWaiting(
   entries: readonly NetTimeline[],
@@ -56,9 +59,9 @@ export async function withWaiting(
 
   const isShown = ({ kind, data: { visit }, save }: (typeof parts)[number]) =>
     save.refused === undefined ||
-    // Pictures that the form does not show would be gone with its next save.
+    // If the form didn't show these pictures, its next save would remove them.
     kind === VISIT_PICTURES_PART ||
-    // A new visit that was refused stands there as its user has changed it since.
+    // A new visit that was refused is shown with the user's later changes.
     save.parts.some(({ key }) => key === visit);
   const changes = grouped(
     parts.filter((part) => part.data.visit !== undefined && isShown(part)),
@@ -70,7 +73,7 @@ export async function withWaiting(
     .filter(({ isUndone, save }) => !isUndone && (!customerId || isOfRecord(customerId)(save)))
     .map(({ save, ...part }) => {
       const visit = asSaved(visitFrom(part, save));
-      // A visit that was refused with its new customer counts as long as he stands in the list.
+      // A visit that was refused along with its new customer counts as long as the customer is in the list.
       return isRefusedChange(save) ? { ...visit, _refused: save.refused } : { ...visit, _pendingSync: true };
     });
 
@@ -80,7 +83,8 @@ export async function withWaiting(
     .filter((entry) => !ids.has(entry.id) && !isCopy(entry))
     .map((entry) => asSaved(normNetTimeline(entry)));
 
-  // A visit that a photo has made up gives way to the noted one, and comes back when that is refused.
+  // A visit that the app has added for a photo is hidden by the user's own visit, and shown again if that is
+  // refused.
   const refused = new Set<unknown>(made.filter(({ save }) => isRefusedChange(save)).map(({ key }) => key));
   const replaced = new Set(
     parts

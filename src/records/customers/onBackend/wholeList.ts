@@ -9,7 +9,10 @@ import { listNetCustomers, type NetCustomerFilters } from './networkCustomers';
 /** Large enough that a whole list takes few requests. */
 const PAGE_SIZE = 500;
 
-/** All of the backend's customers that match, shared with whoever asks within moments. Not to be changed. */
+/**
+ * Returns all matching customers on the backend. Calls within a few seconds share the result, so don't modify
+ * it.
+ */
 export function listAllNetCustomers(filters: NetCustomerFilters = {}): Promise<readonly Customer[]> {
   const { map, ...narrowing } = filters;
   return fetchNetCustomersCached(netCustomersCacheKey({ ...filters }), async () => {

@@ -9,7 +9,7 @@ import { changeLocalCustomers } from './storedList';
 import { untilFinished } from './unfinishedVisits';
 import { removeVisitListsOf, removeVisitRowsOf } from './visitStores';
 
-/** Changes of the list on the phone, each by id. */
+/** Changes customers in the phone's list, by id. */
 
 const now = () => new Date().toISOString();
 
@@ -28,8 +28,8 @@ export async function addOnPhone(customers: readonly CustomerFields[]): Promise<
 }
 
 /**
- * The customer with changes laid over it. `last_visit_at` only moves forward: every saved visit sends its own date,
- * also that of an older visit.
+ * Applies changes to a customer. `last_visit_at` only moves forward: each saved visit sends its own date, even
+ * if it isn't the latest.
  */
 export function patched(customer: Customer, patch: CustomerFields): Customer {
   const changes = givenFields(patch);
@@ -42,9 +42,9 @@ export function patched(customer: Customer, patch: CustomerFields): Customer {
 }
 
 /**
- * Lays changes over customers of the phone, by id, in one write; answers those that were found, as they are now. They
- * count as changed now; what the user has not changed (a position that was looked up) goes through
- * `changeLocalCustomers`. `finish` has the last word, in the same write.
+ * Changes customers on the phone in one write. Returns those that were found, with their changes. The fields
+ * count as changed by the user now; for other changes, such as a position that was looked up, use
+ * `changeLocalCustomers`. `finish` can adjust each customer in the same write.
  */
 export async function patchLocalCustomers(
   patches: ReadonlyMap<string, CustomerFields>,
@@ -64,7 +64,7 @@ export async function patchLocalCustomers(
   return found;
 }
 
-/** Takes customers out of the list in one write; answers how many were there. */
+/** Removes customers from the list in one write. Returns how many were found. */
 export async function removeRows(ids: readonly string[]): Promise<number> {
   if (ids.length === 0) return 0;
   const going = new Set(ids);
@@ -77,7 +77,7 @@ export async function removeRows(ids: readonly string[]): Promise<number> {
   return removed;
 }
 
-/** Their visits go with them, but never before them. */
+/** Deletes customers, and their visits only afterwards. */
 export const removeOnPhone = (ids: readonly string[]): Promise<number> =>
   untilFinished(ids, async () => {
     const removed = await removeRows(ids);

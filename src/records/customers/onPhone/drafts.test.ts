@@ -20,8 +20,9 @@ const [WANG, LI] = ['13900000005', '13900000006'];
 
 const phones = async () => (await readLocalCustomersRaw()).map(({ phone }) => phone);
 
-// First: the phones of later tests lack the key with which the running app has sealed what waits.
-it('a draft whose app ends while it is being completed is gone with the save', async () => {
+// This test has to come first. The phones of later ones lack the key that the running app has encrypted its
+// queue with.
+it('removes a completed draft even if the app ends during the save', async () => {
   await signInOnPhone(company, WANG);
   const customer = await addLocalCustomer({ shop_sign_name: '天山酒店' });
   await saveDraftCustomer({ ...customer, wechat: 'wx' });
@@ -39,7 +40,7 @@ it('a draft whose app ends while it is being completed is gone with the save', a
   expect(await shown()).not.toContain(draft.id);
 });
 
-it('keeps a draft of the network edition for its account alone', async () => {
+it('shows a draft of the network edition only to its account', async () => {
   await signInOnPhone(company, WANG);
   await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001' });
   const [draft] = await readLocalCustomersRaw();
@@ -58,7 +59,7 @@ it('keeps a draft of the network edition for its account alone', async () => {
   expect(await phones()).toEqual(['13800000001']);
 });
 
-it('keeps drafts of both editions apart where they share their shop sign', async () => {
+it('keeps drafts of both editions separate even with the same shop name', async () => {
   await setAppMode('offline');
   await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001' });
   await setAppMode('network');
@@ -69,7 +70,7 @@ it('keeps drafts of both editions apart where they share their shop sign', async
   expect(await phones()).toEqual(['13800000001']);
 });
 
-it('a wipe reaches the offline edition from either, and nobody else’s account', async () => {
+it('clearing customers removes own and offline drafts, but not those of other accounts', async () => {
   await signInOnPhone(company, WANG);
   await saveDraftCustomer({ shop_sign_name: '店', phone: '13800000001' });
   await setAppMode('offline');
@@ -89,10 +90,10 @@ it('a wipe reaches the offline edition from either, and nobody else’s account'
 it.each<[string, () => Promise<unknown>]>([
   ['the backend', clearNetSession],
   ['an update', () => clearSessionForLogout('network')],
-])('keeps what was typed when %s ended the session for who typed it', async (_, end) => {
+])('keeps a draft for its account after %s ended the session', async (_, end) => {
   const signIn = async () => {
     await signInOnPhone(company, WANG);
-    // Other backends number their accounts.
+    // Some backends use numbers as account ids.
     await saveNetUser({ ...(await getNetUser())!, id: 7 });
   };
   await signIn();
@@ -109,7 +110,7 @@ it.each([
   [{ phone: '13800000002' }, 2],
   [{ address: '解放路' }, 2],
   [{ phone: '', address: '人民路 ' }, 1],
-])('a second draft of one shop sign with %o leaves %i', async (second, count) => {
+])('a second draft for the same shop with %o results in %i draft(s)', async (second, count) => {
   await setAppMode('offline');
   await saveDraftCustomer({ shop_sign_name: '连锁店', phone: '13800000001', address: '人民路' });
   await saveDraftCustomer({ shop_sign_name: '连锁店', ...second });

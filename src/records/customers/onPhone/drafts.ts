@@ -10,12 +10,12 @@ import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus } from './origin';
 import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
 
 /**
- * Customers saved unfinished stay on the phone in both editions. A draft of a customer that exists has an id of its own
- * and names that customer in `draft_of`.
+ * Drafts are customers that were saved unfinished. They stay on the phone in both editions. A draft of an
+ * existing customer has its own id, and refers to the customer in `draft_of`.
  */
 const DEFAULT_STATUS = '待跟进';
 
-/** Fields that the form may hold in camel case; drafts always have the snake-case name. */
+/** Fields that forms may spell in camel case. Drafts always use the snake-case name. */
 const RESPELLED: Readonly<Record<string, string>> = {
   shop_sign_name: 'shopSignName',
   company_name: 'companyName',
@@ -47,14 +47,17 @@ function draftRow(fields: CustomerFields): CustomerFields {
   return givenFields(draft);
 }
 
-/** Branches of one chain share their shop sign. */
+/** Tells whether two drafts are for different branches of a chain, which share their shop name. */
 const isOtherBranch = (row: Customer, draft: CustomerFields): boolean =>
   ['phone', 'address'].some((field) => {
     const [one, other] = [trimmedText(row[field]), trimmedText(draft[field])];
     return one !== '' && other !== '' && one !== other;
   });
 
-/** The row that the draft belongs to, by id, else by an equal shop sign among the account's drafts of new customers. */
+/**
+ * Returns the stored row that a draft replaces: the one with its id, otherwise one with the same shop name
+ * among the account's drafts of new customers.
+ */
 function rowFor(
   list: readonly Customer[],
   draft: CustomerFields,
@@ -76,7 +79,7 @@ const sameNewIn = (list: readonly Customer[], draft: CustomerFields): Customer |
       !isOtherBranch(row, draft),
   );
 
-/** The draft of a new customer whose place another one would take. */
+/** Returns the draft of a new customer that this one would replace. */
 export const findSameNewDraft = async (draft: CustomerFields): Promise<Customer | undefined> =>
   sameNewIn(await readLocalCustomersRaw(), { ...draft, account: await presentAccount() });
 
@@ -106,7 +109,7 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
   }
 }
 
-/** Once a customer made without network has its id of the backend, its draft names that one. */
+/** When a customer created without network gets its backend id, drafts that refer to it are updated. */
 registerIdFollower(() =>
   changeLocalCustomers((list) => {
     const isOld = ({ draft_of }: Customer) => Boolean(draft_of && presentId(draft_of) !== draft_of);
@@ -115,13 +118,16 @@ registerIdFollower(() =>
   }),
 );
 
-/** The backend doesn't know a draft: it would refuse a visit, and the draft's page would be gone with the save. */
+/**
+ * Tells whether a draft can only be opened in its form. The backend doesn't know it: it would refuse a visit,
+ * and saving would delete the draft while its page is open.
+ */
 export const hasFormAlone = async (id: string): Promise<boolean> =>
   isLocalOnlyId(id) &&
   (await getAppMode()) === 'network' &&
   (await readLocalCustomersRaw()).some((row) => row.id === id && isDraftStatus(row.status));
 
-/** Whom the chosen rows of the customer list are about: unfinished changes have a row of their own there. */
+/** Returns the customers behind the selected rows. A customer's unfinished changes have a row of their own. */
 export async function customersBehind(rowIds: readonly string[]): Promise<string[]> {
   const rows = await readLocalCustomersRaw().catch(() => []);
   const originals = new Map(rows.map(({ id, draft_of }) => [id, draft_of]));

@@ -3,7 +3,10 @@ import { jsonEntry } from '@/core/storage/jsonEntry';
 import { decryptRecord, encryptRecord, preparePiiKey } from '@/records/base/piiCrypto';
 import type { CustomerFields } from '@/records/base/types';
 
-/** The one unfinished customer that the form kept before the list had drafts. A full phone gives it up first. */
+/**
+ * The one unfinished customer that the form stored before there were drafts in the list. It is the first thing
+ * to be deleted on a full phone.
+ */
 const LIFE_MS = 7 * DAY_MS;
 
 interface KeptForm {
@@ -30,7 +33,7 @@ export async function getCustomerDraft(): Promise<CustomerFields | null> {
   return decryptRecord(customer);
 }
 
-/** For wipes: fails when it stays. */
+/** For wipes. Fails if the entry can't be removed. */
 export const removeCustomerDraft = entry.remove;
 
 export async function clearCustomerDraft(): Promise<void> {

@@ -4,13 +4,16 @@ import { jsonList } from '@/core/storage/jsonEntry';
 import { decryptField, encryptField, preparePiiKey } from '@/records/base/piiCrypto';
 import { presentId } from '@/records/queue';
 
-/** A form whose user has left the app, as for a call: Android may end it meanwhile. It is sealed whole. */
+/**
+ * The encrypted contents of a form whose user has left the app, for example for a call: Android may end the app
+ * in the meantime.
+ */
 interface InterruptedForm extends Owned {
-  /** The ids that the form was opened with, last that of a photo or none. */
+  /** The ids that the form was opened with. The last one is that of a photo, or empty. */
   ids: readonly string[];
   keptAt: number;
   sealed: string;
-  /** Files that stay as long as they are named here. */
+  /** Files that must be kept as long as they are listed here. */
   files: readonly string[];
 }
 
@@ -26,7 +29,7 @@ const finder =
     return nameOf(form.ids) === nameOf(ids);
   };
 
-/** Keeps nothing where it could not be sealed. */
+/** Stores the contents of a form, unless they can't be encrypted. */
 export async function keepInterrupted(
   ids: readonly string[],
   content: object,
@@ -42,8 +45,8 @@ export async function keepInterrupted(
 }
 
 /**
- * Null when nothing of the form is kept, or it cannot be opened. A form that was opened without a photo also has what was
- * entered for one: its user need not know the way by which it was opened before.
+ * Returns the stored contents of a form, or null if there are none or they can't be decrypted. A form opened
+ * without a photo also finds what was entered with one: users needn't remember how they opened the form before.
  */
 export async function readInterrupted<Content extends object>(
   ids: readonly string[],
@@ -68,7 +71,7 @@ export async function dropInterrupted(ids: readonly string[]): Promise<void> {
   );
 }
 
-/** For wipes: those of other accounts stay, while the offline edition's go from either. */
+/** For wipes. Removes the forms of this account and of the offline edition; those of other accounts stay. */
 export const removeInterruptedForms = (): Promise<unknown> =>
   entry.change(async (forms) => {
     const { others } = await dividedByAccount(forms);

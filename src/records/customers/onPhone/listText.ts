@@ -14,13 +14,13 @@ function readList(text: string): object[] {
   try {
     list = JSON.parse(text);
   } catch {
-    // judged below, like a value of another form
+    // Reported below, like any other value that isn't a list.
   }
   if (!Array.isArray(list) || !list.every(isRecord)) throw new Error('导入数据格式错误');
   return list;
 }
 
-/** Adds all of them as new customers, also those that are there already; answers how many. */
+/** Adds all customers as new ones, even if they exist already. Returns how many. */
 export async function importLocalCustomers(text: string): Promise<number> {
   const added = readList(text).map((record): Customer => ({ ...record, id: makeId('local', 9) }));
   await changeLocalCustomers((list) => [...list, ...added]);

@@ -4,13 +4,13 @@ import type { Visit } from '@/records/base/types';
 import { readImageAt } from './visitStores';
 
 /**
- * Visits of the phone hold their pictures in themselves, together more than its memory. Who writes them all down reads
- * them with a mark in place of each picture, and puts that there when its visit is written.
+ * Visits on the phone contain their pictures, which together don't fit into memory. To export all visits, they
+ * are read with a mark in place of each picture, which is only read when its visit is written.
  */
 const MARK = 'picture-in-visit:';
 const MARKS = /picture-in-visit:(\d+)\/([^"\\]+)/g;
 
-/** Its text is the same in JSON, however deep it stands there: Base64 may come in lines. */
+/** Tells whether a picture reads the same within JSON, at any depth. Base64 with line breaks doesn't. */
 const isPlainPicture = (address: unknown): boolean =>
   typeof address === 'string' && address.startsWith('data:') && !/["\\\s]/.test(address);
 
@@ -24,14 +24,17 @@ export function withMarks(visit: Visit): Visit {
   return { ...visit, images: JSON.stringify(marked) };
 }
 
-/** A visit with its pictures in place of their marks. */
+/** Returns a visit with its pictures in place of the marks. */
 export async function withoutMarks<Given extends Pick<Visit, 'images'>>(visit: Given): Promise<Given> {
   const { images } = visit;
   if (typeof images !== 'string' || !images.includes(MARK)) return visit;
   return { ...visit, images: await withMarkedPictures(images) };
 }
 
-/** A text with the pictures in place of their marks; of one that is gone meanwhile nothing. */
+/**
+ * Replaces the marks in a text by their pictures. A picture that was deleted in the meantime becomes empty
+ * text.
+ */
 export async function withMarkedPictures(text: string): Promise<string> {
   if (!text.includes(MARK)) return text;
   const pieces: string[] = [];

@@ -1,18 +1,24 @@
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-/** Where a customer lives: on the phone in the offline edition, else as its id and status tell. */
+/**
+ * Tells where a customer is stored: in the offline edition on the phone, otherwise depending on its id and
+ * status.
+ */
 
-/** Known to this phone only, in either edition. */
+/** Tells whether a customer exists only on this phone, in either edition. */
 export const isLocalOnlyId = (id: string): boolean => id.startsWith('draft_') || id.startsWith('local_');
 
-/** Not on the backend yet: nobody but this phone's user can be its owner. */
+/** Tells whether a customer isn't on the backend yet. Only this phone's user can be its owner. */
 export const isUnsentId = (id: string): boolean => isLocalOnlyId(id) || isPendingId(id);
 
 export const DRAFT_STATUS = '暂存';
 export const isDraftStatus = (status: unknown): boolean => status === DRAFT_STATUS || status === 'draft';
 
-/** "暂存" keeps unfinished changes of a customer that exists as a row beside it. Only the reads that want it get it. */
+/**
+ * "暂存" saves unfinished changes of an existing customer as a row of their own. Only reads that ask for such
+ * rows get them.
+ */
 export interface Wanted {
   unfinishedChanges?: boolean;
 }

@@ -35,7 +35,7 @@ const picture = (text: string) => `data:image/jpeg;base64,${content(text)}`;
 const WEB = 'https://a.example/uploads/b.jpg';
 const CACHED = 'file:///cache/ImagePicker/e.jpg';
 const GONE = 'file:///cache/gone.jpg';
-/** As versions before have left them, and backups of theirs bring them back, in each of their forms. */
+/** Photos in all the formats that earlier versions stored, and that their backups restore. */
 const OLDER = [
   [picture('a'), WEB],
   JSON.stringify([picture('c')]),
@@ -57,7 +57,7 @@ async function expectFiles() {
   expect(await app.listFolder(app.KEPT_FILES_FOLDER)).toHaveLength(4);
 }
 
-it('pictures leave the list for files of their own when it is first read, wherever the app ends', async () => {
+it('moves pictures from the customer list into files, even if the app ends midway', async () => {
   let isWhole = false;
   for (let touch = 1; !isWhole; touch++) {
     for (const isBefore of [true, false]) {
@@ -75,26 +75,29 @@ it('pictures leave the list for files of their own when it is first read, wherev
   }
 });
 
-it('pictures that a backup brings do not enter it', async () => {
+it('stores pictures from a backup as files, not in the customer list', async () => {
   await app.saveLocalCustomers(OLDER as never);
   await expectFiles();
 });
 
-it.each(['write', 'set'])('on a full phone they stay, and no half of them beside: %s', async (fails) => {
-  const text = JSON.stringify(OLDER);
-  app.storedEntries.set('local_customers', text);
-  await restart();
-  if (fails === 'set') app.keyValueFaults.fail = (operation) => operation === 'set';
-  else app.fileFaults.fail = (operation) => operation === 'write';
-  const read = async () => (await app.readLocalCustomersRaw()).map(({ site_photos }) => site_photos);
-  expect(await read()).toEqual(OLDER.map(({ site_photos }) => site_photos));
-  expect(await app.listFolder(app.KEPT_FILES_FOLDER)).toEqual([]);
-  app.keyValueFaults.fail = app.fileFaults.fail = null;
-  await start();
-  await expectFiles();
-});
+it.each(['write', 'set'])(
+  'keeps pictures in the list and leaves no partial files when storage fails: %s',
+  async (fails) => {
+    const text = JSON.stringify(OLDER);
+    app.storedEntries.set('local_customers', text);
+    await restart();
+    if (fails === 'set') app.keyValueFaults.fail = (operation) => operation === 'set';
+    else app.fileFaults.fail = (operation) => operation === 'write';
+    const read = async () => (await app.readLocalCustomersRaw()).map(({ site_photos }) => site_photos);
+    expect(await read()).toEqual(OLDER.map(({ site_photos }) => site_photos));
+    expect(await app.listFolder(app.KEPT_FILES_FOLDER)).toEqual([]);
+    app.keyValueFaults.fail = app.fileFaults.fail = null;
+    await start();
+    await expectFiles();
+  },
+);
 
-it('a picture is found wherever its text is cut', async () => {
+it('finds every picture however the stored text is split into pieces', async () => {
   const text = JSON.stringify(OLDER);
   for (const length of [1, 7, 40, 100]) {
     const pictures = new app.PicturesOut();

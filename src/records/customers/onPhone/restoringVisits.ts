@@ -28,11 +28,11 @@ import {
 } from './visitStores';
 
 /**
- * Backups hold the rows of the table, each with the place of its visit. The customers' screens read their own lists, so
- * those must follow.
+ * Restores visits from backups, which contain the rows of the visit table and the place of each visit. The
+ * customers' screens read the customers' own lists, so these have to be updated as well.
  */
 
-/** No column holds it. */
+/** Where a visit took place. The table has no columns for this. */
 type Place = Pick<Visit, 'id' | 'latitude' | 'longitude' | 'address'>;
 
 const placesOf = (visits: readonly Visit[]): Place[] =>
@@ -46,7 +46,7 @@ const byId = (places: readonly Place[]) => new Map(places.map((place) => [String
 async function withPlaces(rows: readonly Visit[]): Promise<Visit[]> {
   const owners = new Set(rows.flatMap(({ customer_id }) => customer_id || []));
   const found: Place[] = [];
-  // Their pictures are more than the memory holds.
+  // One by one, because the pictures in them don't fit into memory.
   await visitLists.each([...owners], { isStrict: false }, (_, list) =>
     found.push(...placesOf(list.filter(isRecord))),
   );
@@ -54,7 +54,10 @@ async function withPlaces(rows: readonly Visit[]): Promise<Visit[]> {
   return rows.map((row) => ({ ...places.get(String(row.id)), ...row }));
 }
 
-/** Pictures that only the list of a customer has, whom nobody has opened since an earlier version. */
+/**
+ * Moves pictures into the table that are only in a customer's list. They are from an earlier version, and stay
+ * there until the customer is opened.
+ */
 async function completeTable(): Promise<void> {
   const customers = await readLocalCustomersRaw().catch(() => []);
   const older: string[] = [];
@@ -66,16 +69,16 @@ async function completeTable(): Promise<void> {
   for (const id of older) await readVisitList(id);
 }
 
-/** The phone's own table, in either edition, strictly. */
+/** Reads the phone's visit table, in either edition. Fails if it can't be read. */
 export async function readVisitsOnPhone(as?: (visit: Visit) => Visit): Promise<Visit[]> {
   await completeTable();
   return withPlaces(await readVisitRows({ withImages: true, as }));
 }
 
-/** The same with marks in place of the pictures. */
+/** Like `readVisitsOnPhone`, with marks in place of the pictures. */
 export const readMarkedVisitsOnPhone = (): Promise<Visit[]> => readVisitsOnPhone(withMarks);
 
-/** From a restored row, as its customer's list holds it: what only the list knows of the visit stays. */
+/** Converts a restored row to an entry of its customer's list. What only the list stores is kept. */
 function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
   const { customer_id, visit_date, visit_type, next_visit_date, created_at, updated_at, ...own } = known;
   return {
@@ -96,7 +99,10 @@ function entryFrom(row: VisitRow, known: Partial<Visit> = {}): Visit {
   };
 }
 
-/** By id, what the lists of these customers know of their visits; without what is long, and stands in the rows. */
+/**
+ * Reads the entries of these customers' lists, by visit id. Pictures and content are left out: they take much
+ * memory, and the rows have them.
+ */
 async function readKnown(owners: readonly string[], isStrict: boolean): Promise<Map<string, Partial<Visit>>> {
   const known = new Map<string, Partial<Visit>>();
   await visitLists.each(owners, { isStrict }, (_, list) => {
@@ -108,16 +114,16 @@ async function readKnown(owners: readonly string[], isStrict: boolean): Promise<
 const CUSTOMERS_AT_ONCE = 100;
 
 /**
- * Answers the work that puts these visits into the table and their customers' lists; fails when a list that is added
- * to cannot be read. `before` tells whose the visits of the table are, since one may have had another customer; without
- * it the given ones are all there is to be.
+ * Returns a function that stores these visits in the table and in their customers' lists. Fails if a list that
+ * gets visits can't be read. `before` has the visits already in the table, since one may have belonged to
+ * another customer. Without it, the given visits replace all others.
  */
 export async function prepareRestoredVisits(
   visits: readonly Visit[],
   before?: readonly Pick<Visit, 'id' | 'customer_id'>[],
 ): Promise<() => Promise<void>> {
   const rows = new Map<string, VisitRow>();
-  // No mark is ever stored: the picture that it stands for would be gone.
+  // A mark must never be stored: the picture that it stands for would be lost.
   for (const visit of visits) rows.set(String(visit.id), storedRowOf(await withoutMarks(visit)));
   const places = byId(await encryptList(placesOf(visits)));
   const isAdding = before !== undefined;
@@ -128,7 +134,7 @@ export async function prepareRestoredVisits(
       customer_id ? [[String(customer_id), [] as VisitRow[]]] : [],
     ),
   );
-  // The table is read newest first, a list grows at its end.
+  // The table is read newest first, while lists grow at the end.
   for (const row of [...rows.values()].reverse()) owned.get(String(row.customer_id))?.push(row);
   const owners = [...owned.keys()];
   const lettersOf = (owner: string) =>
@@ -136,7 +142,7 @@ export async function prepareRestoredVisits(
   if (isAdding) await readKnown(owners, true);
 
   return async () => {
-    // Read anew: a visit may have been written down since.
+    // Read again, since a visit may have been added in the meantime.
     const known = await readKnown(owners, isAdding);
     const stays = (entry: Visit) => isAdding && isRecord(entry) && !rows.has(String(entry.id));
     for (const piece of inPieces(owners, lettersOf, CUSTOMERS_AT_ONCE)) {
@@ -151,12 +157,12 @@ export async function prepareRestoredVisits(
     }
     if (!isAdding) await visitLists.removeAll({ but: owned });
     invalidateVisitsCache();
-    // The table last: by it an import that is run again tells what is still to do.
+    // The table is written last: if the import runs again, it shows what remains to be done.
     await (isAdding ? putVisitRows : replaceVisitRows)([...rows.values()]);
   };
 }
 
-/** Customers count the visits that are here, whichever phone's record has stayed. */
+/** Counts each customer's visits again, since a restored record may have the counts of another phone. */
 export async function countVisitsAgain(): Promise<void> {
   const visits = new Map<string, Visit[]>();
   for (const visit of await readVisitRows({ withImages: false })) {
@@ -168,7 +174,7 @@ export async function countVisitsAgain(): Promise<void> {
   const counted = (customer: Customer): Customer => {
     const own = visits.get(customer.id) ?? [];
     const counts = counters(customer, own);
-    // Imports bring the day of a visit without the visit.
+    // Imports may set the date of the last visit without adding a visit.
     const hasCounted = own.length > 0 || Object.keys(counts).some((name) => customer[name]);
     const now = { ...customer, ...counts, ...(hasCounted && { last_visit_at: latestVisitTime(own) }) };
     return JSON.stringify(now) === JSON.stringify(customer) ? customer : now;
@@ -190,7 +196,8 @@ async function finish(ids: readonly string[]): Promise<void> {
   const isWhole = ({ id, images }: Visit) => images !== null || rows.has(id);
   const lists = new Map<string, Visit[]>();
   for (const id of ids.filter((id) => customers.has(id))) {
-    // The app has ended before the pictures of a new visit were stored: its user never read that it is saved.
+    // The app ended before the pictures of a new visit were stored. The user was never told that it was saved,
+    // so it is removed.
     await changeVisitList(id, (list) => (list.slice(-1).every(isWhole) ? list : list.slice(0, -1)));
     lists.set(id, (await readVisitList(id)).filter(isWhole));
   }
@@ -202,7 +209,7 @@ async function finish(ids: readonly string[]): Promise<void> {
       const row = rows.get(entry.id);
       const isAhead = !row || timeOf(entry.updatedAt) > timeOf(row.updated_at);
       const latest = isAhead ? { ...row, ...entry } : row;
-      // Pictures stand in the row, which keeps them where null is written.
+      // The pictures are in the row. Writing null keeps them.
       const images = readStoredList(entry.images)?.length ? entry.images : null;
       return { ...latest, images, customer_id };
     }),
@@ -215,7 +222,10 @@ async function finish(ids: readonly string[]): Promise<void> {
   await noteFinished(ids);
 }
 
-/** At a start of the offline edition: brings to its end what the last one broke off. In doubt a visit stays. */
+/**
+ * Completes changes of visits that the end of the app has interrupted. Runs at each start of the offline
+ * edition. In doubt, a visit is kept.
+ */
 export async function finishVisits(): Promise<void> {
   const ids = (await unfinishedVisits.read()).filter(Boolean);
   // The user may already be saving another visit.

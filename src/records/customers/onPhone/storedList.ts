@@ -27,30 +27,33 @@ import { customersAmong, type Wanted } from './origin';
 import { olderVisits } from './visitStores';
 
 /**
- * The list of customers that live on the phone: all of the offline edition's, and drafts in both. It is one
- * encrypted entry. Changes run one at a time, each on what is stored at that moment.
+ * The list of customers stored on the phone: all customers of the offline edition, and drafts of both. It is
+ * one encrypted entry. Changes run one at a time, each on the latest stored list.
  */
 const KEY = 'local_customers';
 const COPY_MS = 60_000;
 
-/** Nobody changes anything in it: it holds as long as the stored text is this one. */
+/** The decrypted list. It is never modified, and is valid as long as the stored text is the same. */
 interface StoredList {
   text: string;
   customers: Customer[];
-  /** Where the text has those customers that can be written again as they stand there. */
+  /** Positions in the text of customers that can be written again unchanged. */
   places: Map<Customer, Place>;
-  /** How many have personal data in plain text. */
+  /** Number of customers with unencrypted personal data. */
   plain: number;
 }
 
-/** As it was last read or written. */
+/** The list as last read or written. */
 let known: StoredList | null = null;
-/** When it was last sure to be what is stored. */
+/** When `known` was last certain to match what is stored. */
 let knownAt = -Infinity;
 let migrated = false;
-/** Fields that the first rows on the screen have decrypted: the whole list, which is read next, takes them over. */
+/**
+ * Fields that were decrypted for the first rows on the screen. Reading the whole list afterwards uses them
+ * again.
+ */
 const opening = fieldMemory();
-/** The stored rows of such a list. */
+/** The parsed text of a list that isn't decrypted yet. */
 let parsed: { text: string; rows: ReturnType<typeof parseRows> } | null = null;
 
 export function dropCustomersCopy(): void {
@@ -64,7 +67,10 @@ registerMemoryCache(() => {
   dropCustomersCopy();
 });
 
-/** The first read of a run may write, since it moves photos out of the list: all others wait for it. */
+/**
+ * The first read after a start may also write, because it moves photos out of the list. All other reads wait
+ * for it.
+ */
 let firstRead: Promise<void> | null = null;
 
 function readText(): Promise<string | null> {
@@ -78,8 +84,9 @@ function readText(): Promise<string | null> {
 }
 
 /**
- * The version before kept site photos in the list itself: with two hundred of them the memory doesn't hold it. They become
- * files, and one write puts all their names into the list, which holds the pictures until then.
+ * Reads the stored text. The previous version kept site photos in the list itself, and with two hundred of them
+ * it doesn't fit into memory. So the photos are moved to files. The list keeps them until one write replaces
+ * them all by the names of the files.
  */
 async function firstText(): Promise<string> {
   const pictures = new PicturesOut();
@@ -98,7 +105,7 @@ async function firstText(): Promise<string> {
   }
 }
 
-/** Fails when the list cannot be read, so that nothing is written over it. */
+/** Reads the list. Fails if it can't be read, so that nothing overwrites it. */
 async function readList(): Promise<StoredList> {
   const text = (await readText()) || '[]';
   if (text === known?.text) return known;
@@ -125,10 +132,13 @@ function rowsOf(text: string): ReturnType<typeof parseRows> {
   }
 }
 
-/** The list to be written. Of what the known one has too, nothing is encrypted again, and no record put in JSON. */
+/**
+ * Prepares a list for writing. Customers that haven't changed are neither encrypted nor converted to JSON
+ * again.
+ */
 async function listOf(customers: readonly Customer[]): Promise<StoredList> {
   const { text = '', places = new Map<Customer, Place>() } = known ?? {};
-  // A caller may go on changing the record that he has saved. One from an older backup brings its pictures.
+  // Copied, since the caller may go on modifying the record. One from an older backup may contain pictures.
   const pictures = new PicturesOut();
   const copies: Customer[] = [];
   for (const customer of customers) {
@@ -162,7 +172,7 @@ async function listOf(customers: readonly Customer[]): Promise<StoredList> {
   return list;
 }
 
-/** The customer with those fields encrypted that are as they were, as its stored text has them. */
+/** Replaces unchanged personal fields by their stored, encrypted values. */
 function withSealed(customer: Customer, before: Customer, beforeText: string): Customer {
   const stored = JSON.parse(beforeText) as Customer;
   const same = PERSONAL_NAMES.filter((field) => field in customer && customer[field] === before[field]);
@@ -201,22 +211,32 @@ async function writeText(text: string): Promise<void> {
   }
 }
 
-/** Enough to order and narrow the customers by all but their personal data, and to show a few of them whole. */
+/**
+ * Customers without their personal data. That is enough to sort and filter them, and to show a few of them
+ * completely.
+ */
 interface CustomerOutlines {
-  /** Without the fields of `PERSONAL_NAMES`: for display only, never to be stored. The caller may change them. */
+  /**
+   * Customers without the fields in `PERSONAL_NAMES`. They are for display only: don't store them. Callers may
+   * modify them.
+   */
   outlines: Customer[];
-  /** One of them with its personal data. */
+  /** Returns one of them with its personal data. */
   complete(outline: Customer): Customer;
-  /** The same for a search: a field is decrypted when it is read, unless it is shorter than `least` bytes. */
+  /**
+   * Like `complete`, for searches: a field is only decrypted when it is read, and only if it has at least
+   * `least` bytes.
+   */
   glance(outline: Customer, least?: number): Customer;
 }
 
-/** So few are decrypted sooner than the screen is drawn twice. */
+/** Decrypting so few customers takes less time than drawing the screen twice. */
 const FEW_CUSTOMERS = 100;
 
 /**
- * For the first rows after a start, which should not wait until thousands of customers are decrypted. Null when
- * reading the whole list is as quick. It waits for no turn: whoever has it may be the one who decrypts.
+ * Reads customers for the first rows after a start, so that these don't wait until thousands of customers are
+ * decrypted. Returns null if reading the whole list is just as fast. Doesn't wait for its turn, because the
+ * call in progress may be the one that decrypts.
  */
 export async function readCustomerOutlines(wanted?: Wanted): Promise<CustomerOutlines | null> {
   if (known) return null;
@@ -245,25 +265,24 @@ export async function readCustomerOutlines(wanted?: Wanted): Promise<CustomerOut
   };
 }
 
-/** A new list with the drafts of others as they were, whatever it holds under their ids. */
+/** Adds the drafts of other accounts to a new list. They replace any customers with the same id. */
 function withOthers(list: readonly Customer[], others: readonly Customer[]): readonly Customer[] {
   if (others.length === 0) return list;
   const taken = new Set(others.map(({ id }) => id));
   return [...list.filter(({ id }) => !taken.has(id)), ...others];
 }
 
-/** Drafts of other accounts never leave this module. */
+/** Copies the account's own customers. Drafts of other accounts never leave this module. */
 const copiesOf = async (customers: Customer[]) =>
   (await dividedByAccount(customers)).own.map((customer) => ({ ...customer }));
 
-/** The whole list, strictly: what cannot be read is an error. For backups, merges and look-ups among drafts. */
+/** Reads the whole list, for backups, merges and searches among drafts. Fails if it can't be read. */
 export const readLocalCustomersRaw = (): Promise<Customer[]> =>
   inTurn(KEY, async () => copiesOf((await readList()).customers));
 
 /**
- * The one way to change the list. The work is given the customers as they are stored and answers the new list, or the
- * very list it was given when there is nothing to change. Records are replaced, never changed in place: one that comes
- * back as it was given costs nothing.
+ * Changes the list. `work` gets the customers as stored, and returns the new list, or the same array if nothing
+ * changes. Replace records instead of modifying them; those returned as they were aren't encrypted again.
  */
 export const changeLocalCustomers = (work: (list: Customer[]) => Customer[]): Promise<void> =>
   inTurn(KEY, async () => {
@@ -272,7 +291,10 @@ export const changeLocalCustomers = (work: (list: Customer[]) => Customer[]): Pr
     if (after !== own) await writeList(withOthers(after, others));
   });
 
-/** A list without such drafts is not decrypted for this, and a damaged one has none to keep. */
+/**
+ * Returns the drafts of other accounts. If there are none, the list isn't decrypted for this. A damaged list
+ * counts as having none.
+ */
 async function draftsOfOthers(): Promise<Customer[]> {
   if (!(await readText())?.includes('"account"')) return [];
   try {
@@ -283,18 +305,24 @@ async function draftsOfOthers(): Promise<Customer[]> {
   }
 }
 
-/** As it is stored, with everybody's drafts. */
+/** Returns the list as stored, with the drafts of all accounts. */
 export const readCustomersText = (): Promise<string | null> => readText();
 
-/** For what is kept beside the customers: whose it must stay when all else is replaced. */
+/**
+ * Returns the ids of other accounts' drafts. What is stored elsewhere for these must stay when everything else
+ * is replaced.
+ */
 export const idsOfOthersDrafts = async (): Promise<string[]> =>
   (await inTurn(KEY, draftsOfOthers)).map(({ id }) => id);
 
-/** Replaces the whole list, whatever is stored, but for the drafts of other accounts. */
+/** Replaces the whole list, except for the drafts of other accounts. */
 export const writeLocalCustomersRaw = (list: readonly Customer[]): Promise<void> =>
   inTurn(KEY, async () => writeList(withOthers(list, await draftsOfOthers())));
 
-/** Only drafts of other accounts stay. `letGo` hears first of those that are about to go. */
+/**
+ * Removes all customers except for the drafts of other accounts. `letGo` is called first, with the customers to
+ * be removed.
+ */
 export const clearLocalCustomers = (
   letGo?: (customers: readonly Customer[]) => Promise<void>,
 ): Promise<void> =>
@@ -308,7 +336,10 @@ export const clearLocalCustomers = (
     await writeList(staying);
   });
 
-/** Encrypts what an older version stored in plain text; answers how many records. Tried once per process. */
+/**
+ * Encrypts personal data that an older version stored unencrypted. Returns the number of records. Runs once per
+ * process.
+ */
 async function migrate({ customers, plain }: StoredList): Promise<number> {
   if (migrated) return 0;
   migrated = true;
@@ -338,7 +369,7 @@ const load = sharedRun(() =>
   }),
 );
 
-/** For display, from a copy up to a minute old. Callers may change the records they get. */
+/** Reads the list for display, from a copy up to a minute old. Callers may modify the records. */
 export async function readLocalCustomersCopy(): Promise<Customer[]> {
   const isFresh = known !== null && Date.now() - knownAt < COPY_MS;
   return copiesOf(isFresh && known ? known.customers : await load());

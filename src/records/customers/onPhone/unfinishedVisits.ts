@@ -2,15 +2,15 @@ import { jsonList } from '@/core/storage/jsonEntry';
 import { keyValue } from '@/platform/keyValue';
 
 /**
- * The customers whose visits are being changed. A change writes to several places: where the app has ended between two of
- * them, the next start finds the customer here.
+ * The customers whose visits are being changed. A change writes to several places; if the app ends in between,
+ * the next start completes it.
  */
 export const unfinishedVisits = jsonList<string>('unfinished_visits', { unreadableIsEmpty: true });
 
 const change = (work: (ids: string[]) => string[]) =>
   unfinishedVisits
     .change(work, (key, text) => (text === '[]' ? keyValue.remove(key) : keyValue.set(key, text)))
-    // On a full phone the change itself fails, and says so.
+    // If the phone is full, the change itself fails and reports it.
     .catch(() => undefined);
 
 export const noteFinished = (customerIds: readonly string[]): Promise<unknown> =>

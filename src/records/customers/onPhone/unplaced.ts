@@ -4,14 +4,17 @@ import { accountList } from '@/core/session/account';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { decryptField, encryptField, preparePiiKey } from '@/records/base/piiCrypto';
 
-/** A customer whose address nobody could look up when they were saved, as without signal. The place holds that address. */
+/**
+ * A customer whose address couldn't be looked up when it was saved, for example without signal. `sealedPlace`
+ * contains the encrypted address.
+ */
 interface Unplaced {
   id: string;
   keptAt: number;
   sealedPlace: string;
 }
 
-/** By then the map platform doesn't know the address, or refuses its service. */
+/** After this time, the map platform evidently doesn't know the address, or refuses its service. */
 const LIFE_MS = 7 * DAY_MS;
 
 const stored = accountList(jsonList<Unplaced>('unplaced_customers', { unreadableIsEmpty: true }));
@@ -29,7 +32,7 @@ export async function readUnplaced<Place extends object>(): Promise<{ id: string
   const all = (await stored.read()).filter(({ keptAt }) => Date.now() - keptAt < LIFE_MS);
   if (all.length === 0 || !(await preparePiiKey())) return [];
   return all.flatMap(({ id, sealedPlace }) => {
-    // After the phone has lost its key nobody can tell where these were, but the others get their place.
+    // If the phone has lost its key, these entries can't be read, but later ones can.
     const place = parseJson(decryptField(sealedPlace));
     return isRecord(place) ? [{ id, place: place as Place }] : [];
   });

@@ -31,7 +31,7 @@ const visit = (name: string, images = [picture(`${name}1`), picture(`${name}2`)]
 const picturesOf = async (id: string) =>
   Object.fromEntries((await app.getLocalVisits(id)).map((one) => [one.id, one.images]));
 
-it('the pictures of earlier visits are not written again with each one, and all stay', async () => {
+it('stores pictures outside the visit list and keeps them through later changes', async () => {
   await start();
   const { id } = await app.addLocalCustomer({ shop_sign_name: '昆仑酒店' });
   const large = (name: string) => visit(name, [`data:image/jpeg;base64,${name.repeat(100_000)}`]);
@@ -50,7 +50,7 @@ it('the pictures of earlier visits are not written again with each one, and all 
   for (const [name, images] of Object.entries(rest)) expect(images).toEqual(large(name).images);
 });
 
-it('no visit loses its pictures wherever the app ends', async () => {
+it('loses no visit pictures, wherever the app ends during a save', async () => {
   const works = {
     add: (id: string, _: string, given: ReturnType<typeof visit>) => app.addLocalVisit(id, given),
     change: (_: string, earlier: string, { content, images }: ReturnType<typeof visit>) =>
@@ -72,7 +72,7 @@ it('no visit loses its pictures wherever the app ends', async () => {
         await start();
         const visits = await app.getLocalVisits(id);
         expect(visits.map(({ id: own }) => own)).toEqual(expect.arrayContaining([a, b]));
-        // Each as it was entered: the old one or the new one, with the pictures that belong to it.
+        // Each visit is either the old or the new one, with the pictures that belong to it.
         for (const { content, images } of visits) expect(images).toEqual(visit(content!).images);
         const rows = (await app.readLocalVisits()).filter(({ customer_id }) => customer_id === id);
         expect(rows.map(({ content }) => content).sort()).toEqual(
@@ -83,7 +83,7 @@ it('no visit loses its pictures wherever the app ends', async () => {
   }
 });
 
-it('the list of an earlier version hands its pictures over, also those that the table lacks', async () => {
+it("moves all pictures of an older version's visit list into the table", async () => {
   await start();
   const { id } = await app.addLocalCustomer({ shop_sign_name: '昆仑酒店' });
   for (const name of ['both', 'empty']) await app.addLocalVisit(id, visit(name));
@@ -99,14 +99,14 @@ it('the list of an earlier version hands its pictures over, also those that the 
   older(app.storedEntries.get(key)!);
   app.sqliteFile('customers.db').exec("UPDATE visits SET images = '[]' WHERE id = 'empty'");
   const whole = Object.fromEntries(['both', 'empty', 'unlisted'].map((name) => [name, visit(name).images]));
-  // A backup has them before anybody opens the customer.
+  // A backup contains them even if nobody has opened the customer yet.
   const saved = (await app.readVisitsWithPlaces()).filter(({ customer_id }) => customer_id === id);
   expect(Object.fromEntries(saved.map((one) => [one.id, JSON.parse(String(one.images))]))).toEqual(whole);
   expect(await picturesOf(id)).toEqual(whole);
   expect(app.storedEntries.get(key)).not.toContain('data:');
   expect((await app.readLocalVisits()).filter(({ customer_id }) => customer_id === id)).toHaveLength(3);
 
-  // What a change has written since isn't taken back by a list that could not be written then.
+  // A list that couldn't be rewritten earlier doesn't undo later changes.
   older(app.storedEntries.get(key)!);
   app
     .sqliteFile('customers.db')

@@ -11,9 +11,9 @@ import { readStoredList } from '@/records/base/sitePhotos';
 import type { Visit } from '@/records/base/types';
 
 /**
- * The offline edition keeps each visit twice: in its customer's own list, which the customer's screens read, and as a
- * row of a table, which lists, statistics and backups read. Its pictures stand in the row alone, and in the list null
- * for them: that is written whole with every visit, and years of pictures are more than the memory.
+ * The offline edition stores each visit twice: in its customer's own list, for the customer's screens, and as a
+ * row of a table, for lists, statistics and backups. Only the row has the pictures, while the list has null for
+ * them: the list is rewritten with every visit, and years of pictures don't fit into memory.
  */
 const COLUMNS = {
   id: 'TEXT PRIMARY KEY',
@@ -34,7 +34,7 @@ const COLUMNS = {
 
 export type VisitRow = Record<keyof typeof COLUMNS, string | null> & { id: string };
 
-/** A visit in either spelling as the table holds it. */
+/** Converts a visit in either spelling to a row of the table. */
 export const storedRowOf = (visit: Visit): VisitRow => ({
   id: visit.id,
   customer_id: visit.customer_id || visit.customerId || null,
@@ -66,7 +66,10 @@ const database = storeDatabase(
   { timeoutText: 'Database open timeout' },
 );
 
-/** All but the pictures, which lie between them in the table: who only counts reads nothing of those. */
+/**
+ * All columns but the pictures. These lie between the others in the table, so reading visits without them needs
+ * an index.
+ */
 const SHORT = ['created_at', ...Object.keys(COLUMNS).filter((one) => !/^(images|created_at)$/.test(one))];
 let indexed: SqliteDatabase | null = null;
 
@@ -75,7 +78,8 @@ async function openVisits(): Promise<SqliteDatabase> {
     const visits = await database.open();
     if (indexed !== visits) {
       indexed = visits;
-      // With years of pictures it takes longer than a list may wait, once. Without it, reading is only slower.
+      // Not awaited: with years of pictures, creating the index once takes too long for a list. Without it,
+      // reading is only slower.
       visits
         .exec(`CREATE INDEX IF NOT EXISTS idx_visits_short ON visits (${SHORT.join(', ')})`)
         .catch((error: unknown) => console.info('[localCustomer]', error));
@@ -88,8 +92,8 @@ async function openVisits(): Promise<SqliteDatabase> {
 }
 
 /**
- * Newest first, all of them or those of some customers. Pictures may be many times as large as all the rest: who only
- * counts leaves them out.
+ * Reads the visits of all or some customers, newest first. Leave the pictures out where possible, since they
+ * may be many times larger than everything else.
  */
 export async function readVisitRows({
   withImages,
@@ -98,7 +102,7 @@ export async function readVisitRows({
 }: {
   withImages: boolean;
   of?: readonly string[];
-  /** Each as soon as it is read, before there are many. */
+  /** Converts each visit as soon as it is read, before many are in memory. */
   as?: (visit: Visit) => Visit;
 }): Promise<Visit[]> {
   const columns = Object.keys(COLUMNS).filter((column) => withImages || column !== 'images');
@@ -115,7 +119,7 @@ export async function readVisitRows({
   );
 }
 
-/** How many pictures each of these has; the pictures themselves stay in the table. */
+/** Returns the number of pictures of each visit, without reading the pictures. */
 export async function countRowImages(ids: readonly string[]): Promise<Map<string, number>> {
   const rows = await (
     await openVisits()
@@ -127,7 +131,7 @@ export async function countRowImages(ids: readonly string[]): Promise<Map<string
   return new Map(rows.map(({ id, count }) => [id, count]));
 }
 
-/** Empty when the visit has none there. */
+/** Reads one picture of a visit; '' if there is none. */
 export async function readImageAt(id: string, place: number): Promise<string> {
   const [row] = await (
     await openVisits()
@@ -138,17 +142,17 @@ export async function readImageAt(id: string, place: number): Promise<string> {
   return row?.image ?? '';
 }
 
-/** What is no list counts as one address. */
+/** Lists a visit's pictures in SQL. Text that isn't a JSON list counts as one address. */
 const EACH_IMAGE = 'json_each(CASE WHEN json_valid(images) THEN images ELSE json_array(images) END)';
 
-/** The addresses in the folder that visits have among their pictures. */
+/** Returns the addresses of all visits' pictures in this folder. */
 export async function readVisitImagesIn(folder: string): Promise<string[]> {
   const visits = await openVisits();
   const sizes = await visits.all<{ row: number; bytes: number }>(
     'SELECT rowid AS row, octet_length(images) AS bytes FROM visits',
   );
   const found: string[] = [];
-  // To look through them all takes a while, in which others have their turn.
+  // Searching all pictures takes a while, so other queries get their turn in between.
   for (const piece of inPieces(sizes, ({ bytes }) => bytes)) {
     const rows = await visits.all<{ address: string }>(
       `SELECT value AS address FROM visits, ${EACH_IMAGE}
@@ -160,7 +164,7 @@ export async function readVisitImagesIn(folder: string): Promise<string[]> {
   return found;
 }
 
-/** The visits with their pictures: of one customer they may be more than the memory holds. */
+/** Adds the pictures to visits. Those of a single customer may already be more than fits into memory. */
 export async function addImages(visits: readonly Visit[]): Promise<Visit[]> {
   const rows = await readInPieces(
     await openVisits(),
@@ -179,7 +183,7 @@ export async function findVisitRow(id: string): Promise<VisitRow | null> {
   return (await (await openVisits()).all<VisitRow>('SELECT * FROM visits WHERE id = ?', [id]))[0] ?? null;
 }
 
-/** What is needed of a customer's visits to count them and to find the latest. */
+/** Reads only what is needed to count a customer's visits and to find the latest. */
 export async function visitDatesOf(customerId: string): Promise<Visit[]> {
   return (await openVisits()).all(
     'SELECT id, visit_date, visit_type, created_at FROM visits WHERE customer_id = ?',
@@ -204,7 +208,9 @@ const OVER_EARLIER = `ON CONFLICT (id) DO UPDATE SET ${Object.keys(COLUMNS)
   )
   .join(', ')}`;
 
-/** All of them or none; each takes the place of the row with its id, whose pictures stay where it brings none. */
+/**
+ * Stores all rows or none. They replace rows with the same id; a row without pictures keeps the stored ones.
+ */
 export const putVisitRows = (rows: readonly VisitRow[]): Promise<void> =>
   changeRows((visits) =>
     visits.transaction((runner) => insertRows(runner, 'visits', rows, 'INSERT', OVER_EARLIER)),
@@ -225,7 +231,10 @@ export const moveVisitRows = (fromCustomerId: string, toCustomerId: string): Pro
 export const removeVisitRow = (id: string): Promise<void> =>
   changeRows((visits) => visits.run('DELETE FROM visits WHERE id = ?', [id]));
 
-/** The ids go as one value: a statement takes only so many. */
+/**
+ * Deletes the visits of these customers. The ids are passed as one value, because the number of parameters is
+ * limited.
+ */
 export const removeVisitRowsOf = (customerIds: readonly string[]): Promise<void> =>
   changeRows((visits) =>
     visits.run('DELETE FROM visits WHERE customer_id IN (SELECT value FROM json_each(?))', [
@@ -233,13 +242,15 @@ export const removeVisitRowsOf = (customerIds: readonly string[]): Promise<void>
     ]),
   );
 
-/** As they are stored: personal fields are encrypted. */
+/** The customers' visit lists as stored, with encrypted personal fields. */
 export const visitLists = listFamily<Visit>('local_visits_');
 
 /** Where an older version kept all visits. Nothing reads it. */
 export const olderVisits = textEntry('local_all_visits');
 
-/** The pictures of the later change stay; a row without any takes them in any case. */
+/**
+ * Updates only the pictures of an existing row. If it already has pictures, those of the later change are kept.
+ */
 const IMAGES_ALONE = `ON CONFLICT (id) DO UPDATE SET images = excluded.images
   WHERE ifnull(images, '') IN ('', '[]')
     OR images <> excluded.images AND ifnull(updated_at, '') <= excluded.updated_at`;
@@ -247,10 +258,12 @@ const IMAGES_ALONE = `ON CONFLICT (id) DO UPDATE SET images = excluded.images
 export const hasImages = (visit: unknown): visit is Visit =>
   isRecord(visit) && visit.id != null && !!readStoredList(visit.images)?.length;
 
-/** As it stands in its customer's list. */
+/** Returns a visit as its customer's list stores it, without pictures. */
 const asListed = (visit: Visit): Visit => (hasImages(visit) ? { ...visit, images: null } : visit);
 
-/** Earlier versions wrote the pictures into the list as well, and at times only there. */
+/**
+ * Moves pictures from a list to the table. Earlier versions wrote them to both, and sometimes only to the list.
+ */
 async function handImagesOver(customerId: string, list: Visit[]): Promise<Visit[]> {
   if (!list.some(hasImages)) return list;
   const visits = await openVisits();
@@ -262,17 +275,20 @@ async function handImagesOver(customerId: string, list: Visit[]): Promise<Visit[
   return list.map(asListed);
 }
 
-/** Without their pictures, which `addImages` adds. */
+/** Reads a customer's visits without their pictures. `addImages` adds these. */
 export async function readVisitList(customerId: string): Promise<Visit[]> {
   const list = await visitLists.of(customerId).change(
     (stored) => handImagesOver(customerId, stored).catch(() => stored),
-    // A full phone still shows its visits.
+    // Even if the phone is full, the visits can be shown.
     (key, text) => keyValue.set(key, text).catch(() => undefined),
   );
   return decryptList(list);
 }
 
-/** Of the pictures in it nothing is stored: they are for the table. Answers how to take the change back. */
+/**
+ * Changes a customer's visit list. Pictures aren't stored, as they belong in the table. Returns a function that
+ * undoes the change.
+ */
 export async function changeVisitList(
   customerId: string,
   work: (list: Visit[]) => Visit[],

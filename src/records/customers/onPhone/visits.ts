@@ -25,7 +25,9 @@ import {
   type VisitRow,
 } from './visitStores';
 
-/** Visits of the offline edition. Both copies and the customer change together, or none. */
+/**
+ * Visits of the offline edition. The visit's two copies and the customer are changed together or not at all.
+ */
 
 const inTurnOf = <Result>(customerId: string, work: () => Promise<Result>) =>
   inTurn(`visits ${customerId}`, work);
@@ -33,11 +35,13 @@ const inTurnOf = <Result>(customerId: string, work: () => Promise<Result>) =>
 export const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
   inTurnOf(customerId, () => untilFinished([customerId], work));
 
-/** Of several customers, in one order, whoever asks: two works must not wait for each other. */
+/**
+ * Waits for the turns of several customers, always in the same order, so that two calls can't block each other.
+ */
 export const inTurnOfAll = (customerIds: readonly string[], work: () => Promise<void>): Promise<void> =>
   [...new Set(customerIds)].sort().reduceRight((next, id) => () => inTurnOf(id, next), work)();
 
-/** Tells the log which copy has failed; the failure goes on to the caller. */
+/** Returns an error handler that logs which copy has failed, and throws the error again. */
 const logged =
   (text: string) =>
   (error: unknown): never => {
@@ -47,16 +51,16 @@ const logged =
 
 const COUNTERS = { onsite: 'onsite_visit_count', phone: 'phone_visit_count' } as const;
 
-/** Of several with one id the last. */
+/** Removes visits with the same id, except for the last one. */
 const eachOnce = (visits: readonly Visit[]): Visit[] => [
   ...new Map(visits.map((visit) => [visit.id, visit])).values(),
 ];
 
-/** A customer's visits from both copies: after a failure or a restore they may differ. */
+/** Reads a customer's visits from both copies, which may differ after a failure or a restore. */
 export const storedVisits = async (customerId: string): Promise<Visit[]> =>
   eachOnce([...(await visitDatesOf(customerId)), ...(await readVisitList(customerId))]);
 
-/** The counters of a customer with these visits; one that never counted stays absent. */
+/** Returns the visit counts of a customer. A count that the customer never had stays undefined. */
 export function counters(customer: Customer, visits: readonly Visit[]): Partial<Customer> {
   const counts: Pick<Customer, (typeof COUNTERS)[VisitKind]> = {};
   for (const counter of Object.values(COUNTERS)) if (customer[counter] !== undefined) counts[counter] = 0;
@@ -67,7 +71,7 @@ export function counters(customer: Customer, visits: readonly Visit[]): Partial<
   return counts;
 }
 
-/** The customer with these visits, after one of them was changed or deleted. */
+/** Returns a function that updates a customer after one of these visits was changed or deleted. */
 const recounted =
   (visits: readonly Visit[]) =>
   (customer: Customer): Customer => ({
@@ -76,7 +80,7 @@ const recounted =
     last_visit_at: latestVisitTime(visits),
   });
 
-/** The customer after visits were added to those that are stored. */
+/** Updates a customer after visits were added to the stored ones. */
 export const visited = (customer: Customer, stored: readonly Visit[], added: readonly Visit[]): Customer =>
   added.reduce<Customer>(
     (before, visit) => ({
@@ -88,7 +92,10 @@ export const visited = (customer: Customer, stored: readonly Visit[], added: rea
     { ...customer, ...counters(customer, [...stored, ...added]) },
   );
 
-/** Answers the customer as it was, null when it is not on the phone, and how to take the change back. */
+/**
+ * Changes one customer. Returns it as it was before, or null if it isn't on the phone, and a function that
+ * undoes the change.
+ */
 export async function changeCustomer(customerId: string, work: (customer: Customer) => Customer) {
   const found: { before: Customer | null; changes: Partial<Customer> } = { before: null, changes: {} };
   const replaceBy = (change: (customer: Customer) => Customer) =>
@@ -109,7 +116,7 @@ export async function changeCustomer(customerId: string, work: (customer: Custom
   });
   const { before, changes } = found;
   const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
-  // Another save may have changed the customer since: its fields stay.
+  // Another save may have changed the customer since. Its fields are kept.
   const undo = () =>
     replaceBy((customer) => {
       const fields = Object.keys(changes).filter((field) => isSame(customer[field], changes[field]));
@@ -130,7 +137,7 @@ export const entryOf = (customerId: string, visit: VisitFields, time: string): V
   updatedAt: time,
 });
 
-/** In its customer's own list and in the table, or in neither. */
+/** Stores a visit in its customer's list and in the table, or in neither. */
 export const storeEntry = (customerId: string, entry: Visit, customer: Customer | null): Promise<string> =>
   allOrNothing(async (ifLaterFails) => {
     ifLaterFails(await changeVisitList(customerId, (list) => eachOnce([...list, entry])));
@@ -142,8 +149,8 @@ export const storeEntry = (customerId: string, entry: Visit, customer: Customer 
   });
 
 /**
- * With what the customer takes over from the visit, in one write of the list. Answers the new visit's id;
- * a visit that brings its own is stored once, however often it is added.
+ * Adds a visit, and changes the customer along with it in one write. Returns the visit's id. A visit that
+ * already has an id is stored only once, however often it is added.
  */
 export const addVisitOnPhone = (
   customerId: string,
@@ -164,7 +171,7 @@ export const addVisitOnPhone = (
     }),
   );
 
-/** Fields of a change with their other spelling in the customer's list. */
+/** Fields that can be changed, with their second name in the customer's list. */
 const LIST_TWINS: Readonly<Record<string, string | null>> = {
   visitDate: 'visit_date',
   visitType: 'visit_type',
@@ -206,7 +213,7 @@ function rowPatch(changes: VisitFields): Partial<VisitRow> {
   return Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined));
 }
 
-/** False when there is no such visit. */
+/** Returns false if there is no such visit. */
 export async function updateVisitOnPhone(visitId: string, changes: VisitFields): Promise<boolean> {
   const customerId = (await findVisitRow(visitId))?.customer_id;
   if (customerId === undefined) return false;
@@ -258,7 +265,7 @@ export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise
     }),
   );
 
-/** Hands all visits of one customer to another, with what it counts of them. */
+/** Moves all visits of one customer to another, and updates the counts of both. */
 export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
   const ids = [fromId, toId];
   const inBothTurns = (work: () => Promise<void>) => inTurnOfAll(ids, () => untilFinished(ids, work));

@@ -7,11 +7,12 @@ import { visitDateOf } from './visitTime';
 import { BOUND_PHOTO_NOTE, visitKind } from './visitView';
 
 /**
- * A photo that is bound to a customer makes up a visit, so that its day counts as visited, and counts once: none is made up
- * where its taker has one, and the made-up one gives way to one that is recorded later.
+ * When a photo is bound to a customer, the app adds a visit, so that the day counts as visited. It should count
+ * only once: no visit is added if the photographer already has one that day, and the added one is replaced by a
+ * visit that is recorded later.
  */
 
-/** The backend knows people by their accounts, the phone by their names. */
+/** The author of a visit. The backend identifies people by account, the phone by name. */
 interface Visitor {
   id?: string;
   name?: string;
@@ -19,25 +20,28 @@ interface Visitor {
 
 function isOf(visit: Visit, { id, name }: Visitor): boolean {
   if (visit.created_by_id && id) return String(visit.created_by_id) === id;
-  // Offline the phone has one user, who need not have a name.
+  // Offline, the phone has only one user, who may have no name.
   const visitor = formatOperatorForDisplay(visit.created_by);
   return !visitor || !name || visitor === name;
 }
 
-/** A colleague's visit on the same day is another one. */
+/** Returns the visits that a person made on this day. A colleague's visit on the same day is separate. */
 export const visitsOfDay = (visits: readonly Visit[], date: string, visitor: Visitor): Visit[] =>
   visits.filter(
     (visit) => visitKind(visit) !== null && isOf(visit, visitor) && dayOf(visitDateOf(visit)) === dayOf(date),
   );
 
-/** A made-up visit that somebody has written into counts as noted. */
+/**
+ * Tells whether the app has added this visit for a photo. Once somebody has edited it, it counts as the user's
+ * own.
+ */
 export function isMadeUp(visit: Visit): boolean {
   const { content, images, status, nextVisitDate, _refused } = visit;
   const isAsMade = content === BOUND_PHOTO_NOTE && visitKind(visit) === 'onsite';
   return isAsMade && !(status || nextVisitDate || readStoredList(images)?.length) && _refused === undefined;
 }
 
-/** For each new visit the id of the made-up one that gives way to it; undefined for those that stand beside the others. */
+/** Returns for each new visit the id of the app's own visit that it replaces, or undefined if there is none. */
 export function madeUpFor(
   stored: readonly Visit[],
   added: readonly VisitFields[],

@@ -7,13 +7,13 @@ import { kindOfType, type VisitKind, visitKind, writtenNote } from './visitView'
 export interface VisitFigures extends Record<VisitKind, number> {
   /** The latest entry of the history, whether it is a visit or not; null while none carries a date. */
   newest: Visit | null;
-  /** The latest that is a visit. */
+  /** The latest entry that is a visit. */
   visited: Visit | null;
-  /** The latest at which somebody noted something. */
+  /** The latest visit with a note written by a user. */
   noted: Visit | null;
 }
 
-/** Dates written alike are compared as texts, which is much quicker than reading them. */
+/** Compares dates of the same length as text, which is much faster than parsing them. */
 function isNewer(visit: Visit, date: string, newest: Visit | null): boolean {
   if (!newest) return true;
   const held = visitDateOf(newest);
@@ -22,7 +22,7 @@ function isNewer(visit: Visit, date: string, newest: Visit | null): boolean {
 
 export const NO_VISITS: VisitFigures = { onsite: 0, phone: 0, newest: null, visited: null, noted: null };
 
-/** By customer id. */
+/** Returns the figures by customer id. */
 export function countVisits(
   visits: readonly Visit[],
   found = new Map<string, VisitFigures>(),
@@ -45,8 +45,8 @@ export function countVisits(
 }
 
 /**
- * Whether a customer counts under a kind of visit: one was made, or none of any kind and the customer was entered with
- * that type.
+ * Tells whether a customer counts as having had this kind of visit. Without any visits, the type entered with
+ * the customer decides.
  */
 export const hasVisitOf = (
   kind: VisitKind,

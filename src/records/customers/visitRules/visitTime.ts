@@ -4,8 +4,8 @@ import { stampOf, timeOf } from '@/records/base/times';
 import type { Visit } from '@/records/base/types';
 
 /**
- * A customer's `last_visit_at` is the time of the latest visit. A visit that has only a day counts as noon UTC, which
- * is the same day on the phones that use the app.
+ * Returns the time of a visit. The latest one is its customer's `last_visit_at`. If only the day is known, the
+ * time is noon UTC, which is the same day where the app is used.
  */
 export function visitTime(visit: Partial<Visit>): string | null {
   const date = visit.visitDate || visit.visit_date;
@@ -13,13 +13,13 @@ export function visitTime(visit: Partial<Visit>): string | null {
   return visit.createdAt || visit.created_at || null;
 }
 
-/** The day of a visit, or its moment. */
+/** Returns the day of a visit, or its exact time if known. */
 export const visitDateOf = (visit: Visit): string =>
   String(visit.visitDate || visit.visit_date || visit.createdAt || visit.created_at || '');
 
 /**
- * A visit's place among the others; 0 without a date. A typed visit has only its day, while one made from a photo or
- * by the customer's form has a moment: within that day the typed one stands where it was written down.
+ * Returns the time by which visits are sorted; 0 without a date. A typed visit has only a day, and within it is
+ * sorted by when it was written down. One made from a photo or by the customer's form has an exact time.
  */
 export function visitMoment(visit: Visit): number {
   const date = visitDateOf(visit);
@@ -30,7 +30,7 @@ export function visitMoment(visit: Visit): number {
   return Math.min(Math.max(start, written), end);
 }
 
-/** Times that cannot be read are earlier than any other. */
+/** Sorts unreadable times before all others. */
 const order = (time: unknown): number => (typeof time === 'string' && timeOf(time)) || -Infinity;
 
 export function laterTime(one: string | null | undefined, other: string | null | undefined): string | null {

@@ -4,34 +4,37 @@ import type { Visit } from '@/records/base/types';
 
 import { visitDateOf } from './visitTime';
 
-/** What counts as a visit: for lists, filters, figures, texts, pictures and exports. */
+/**
+ * The kinds of visits. This module decides what counts as a visit, for lists, filters, statistics, shared texts
+ * and pictures, and exports.
+ */
 export type VisitKind = 'onsite' | 'phone';
 
-/** A change of status in the customer's form: it stands in the history, but nobody was visited. */
+/** The type of a status change made in the customer's form. It is part of the history, but isn't a visit. */
 export const STATUS_ENTRY = '状态';
-/** Of the visit that a photo makes up when it is bound to a customer. */
+/** The note of a visit that the app adds when a photo is bound to a customer. */
 export const BOUND_PHOTO_NOTE = '现场照片（拍照记录绑定）';
 
 const typeOf = (visit: Visit): string => visit.visitType || visit.visit_type || firstText(visit, '拜访类型');
 const noteOf = (visit: Visit): string => visit.content || firstText(visit, 'notes', 'note', '拜访内容');
 
-/** A visit that is no call is on site. */
+/** Anything but a call counts as a visit on site. */
 export const kindOfType = (type: string): VisitKind =>
   type.includes('电话') || type.trim().toLowerCase() === 'phone' ? 'phone' : 'onsite';
 
-/** Null for an entry that is no visit. */
+/** Returns null for an entry that isn't a visit. */
 export function visitKind(visit: Visit): VisitKind | null {
   const type = typeOf(visit);
   return type === STATUS_ENTRY ? null : kindOfType(type);
 }
 
-/** The note that somebody has written at a visit; the empty text for one of the app itself. */
+/** Returns the note that a user has written about a visit; '' if the app has written it. */
 export function writtenNote(visit: Visit): string {
   const note = noteOf(visit);
   return note !== BOUND_PHOTO_NOTE && visitKind(visit) ? note : '';
 }
 
-/** An entry of either edition, as all statistics read it. What is missing is the empty text. */
+/** A history entry of either edition, in the form that all statistics use. Missing text is ''. */
 export interface VisitView {
   visit: Visit;
   customerId: string;
@@ -40,12 +43,14 @@ export interface VisitView {
   kind: VisitKind | null;
   /** As it is stored: a day or a time stamp. */
   date: string;
-  /** Of that date on this phone; the empty text when it cannot be read. */
+  /** The day of `date` in this phone's time zone; '' if it can't be read. */
   day: string;
   note: string;
 }
 
-/** The stores answer the same records for a while, and reading thousands of dates takes its time. */
+/**
+ * Cached views, since parsing thousands of dates takes time. The stores return the same records for a while.
+ */
 const views = new WeakMap<Visit, VisitView>();
 
 export function visitView(visit: Visit): VisitView {

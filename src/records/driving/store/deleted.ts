@@ -6,7 +6,7 @@ import type { DeletedFuelRecord } from '../fuelTypes';
 import { parseList } from './history';
 import { fuelDatabase, openFuel } from './tables';
 
-/** Copies of trips that were deleted in the offline edition. Nothing but a wipe removes them. */
+/** Copies of trips that were deleted in the offline edition. They are only removed when the phone is wiped. */
 interface Row {
   id: string;
   deleted_at: string;
@@ -17,7 +17,7 @@ interface Row {
 function parseRecord(text: string): Partial<DeletedFuelRecord> {
   try {
     const record = JSON.parse(text) as Partial<DeletedFuelRecord> | null;
-    // The copy has the columns of the table, where lists are text.
+    // The copy is a row of the table, in which lists are stored as text.
     const photos: unknown = record?.toll_photos;
     return typeof photos === 'string'
       ? { ...record, toll_photos: parseList<string>(photos) ?? [] }
@@ -27,7 +27,7 @@ function parseRecord(text: string): Partial<DeletedFuelRecord> {
   }
 }
 
-/** Latest deletion first; none in the network edition. */
+/** Latest deletion first. Always empty in the network edition. */
 export async function getDeletedFuelRecords(): Promise<DeletedFuelRecord[]> {
   if ((await getAppMode()) === 'network') return [];
   const rows = await (

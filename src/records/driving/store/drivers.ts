@@ -28,8 +28,8 @@ async function readOnBackend(): Promise<FuelDriver[]> {
 }
 
 /**
- * For display: while the backend does not answer, those that it has answered before, else the phone's own. Null when
- * there are none and the backend has not said so.
+ * Reads drivers for display. While the backend doesn't respond, returns its last known answer or those on the
+ * phone. Null when there are none and the backend hasn't confirmed this.
  */
 export async function getFuelDrivers(): Promise<FuelDriver[] | null> {
   if ((await getAppMode()) === 'offline') return readOnPhone();
@@ -39,7 +39,7 @@ export async function getFuelDrivers(): Promise<FuelDriver[] | null> {
 
 const changeKnown = (change: (drivers: FuelDriver[]) => FuelDriver[]) => changeAnswers(QUESTION, change);
 
-/** Strictly: what cannot be read is an error. For backups and merges. */
+/** Reads drivers for backups and merges. Throws when they can't be read. */
 export const readFuelDrivers = async (): Promise<FuelDriver[]> =>
   (await getAppMode()) === 'network' ? readOnBackend() : readOnPhone();
 
@@ -56,7 +56,7 @@ export async function addFuelDriver(name: string): Promise<FuelDriver> {
   return driver;
 }
 
-/** Trips keep the name that they were written down with. */
+/** Existing trips keep the driver's old name. */
 export async function updateFuelDriver(id: string, name: string): Promise<void> {
   if ((await getAppMode()) === 'network') {
     await acceptedData(await apiFetch(driverPath(id), sent('PUT', { name })), '修改司机失败');
@@ -64,7 +64,7 @@ export async function updateFuelDriver(id: string, name: string): Promise<void> 
   } else await (await openFuel()).run('UPDATE fuel_drivers SET name = ? WHERE id = ?', [name, id]);
 }
 
-/** The driver's trips stay. */
+/** The driver's trips aren't deleted. */
 export async function deleteFuelDriver(id: string): Promise<void> {
   if ((await getAppMode()) === 'network') {
     await acceptedData(await apiFetch(driverPath(id), sent('DELETE')), '删除司机失败');
@@ -72,7 +72,7 @@ export async function deleteFuelDriver(id: string): Promise<void> {
   } else await (await openFuel()).run('DELETE FROM fuel_drivers WHERE id = ?', [id]);
 }
 
-/** Replaces all drivers of the phone; the backend's are not replaced. */
+/** Replaces all drivers on the phone. Does nothing in the network edition. */
 export async function saveFuelDrivers(drivers: readonly FuelDriver[]): Promise<void> {
   if ((await getAppMode()) === 'offline') await putDriversOnPhone(drivers);
 }

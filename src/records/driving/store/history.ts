@@ -2,7 +2,7 @@ import { hasValue } from '@/records/base/fields';
 
 import { type FuelChangeEntry, vehicleLabel } from '../fuelTypes';
 
-/** What each record tells of its own past. */
+/** Entries of a trip's change history. */
 
 export const changeEntry = (
   action: FuelChangeEntry['action'],
@@ -11,7 +11,7 @@ export const changeEntry = (
   values: Pick<FuelChangeEntry, 'before' | 'after'> = {},
 ): FuelChangeEntry => ({ timestamp: new Date().toISOString(), action, user, changes, ...values });
 
-/** A stored list; null when there is none or it cannot be read. */
+/** Parses a stored list; returns null when there is none or it is invalid. */
 export function parseList<Item>(text: string | null | undefined): Item[] | null {
   try {
     const list: unknown = JSON.parse(text || 'null');
@@ -24,7 +24,7 @@ export function parseList<Item>(text: string | null | undefined): Item[] | null 
 const amount = (value: unknown) => (hasValue(value) ? String(value) : '0');
 const quoted = (value: unknown) => `"${hasValue(value) ? String(value) : ''}"`;
 
-/** The fields whose changes are told, with their names and how their values are written. */
+/** Fields whose changes are recorded, with their labels and formats. */
 const TOLD: readonly (readonly [field: string, name: string, written: (value: unknown) => string])[] = [
   ['fuel_cost', '油费', amount],
   ['mileage', '里程', amount],
@@ -35,7 +35,7 @@ const TOLD: readonly (readonly [field: string, name: string, written: (value: un
   ['toll_fee', '收费站费用', amount],
 ];
 
-/** From the row before and after an edit. Only what reads otherwise now has changed. */
+/** Compares the row before and after an edit. A field has only changed when its formatted value differs. */
 export function editEntry(
   user: string,
   before: Readonly<Record<string, unknown>>,

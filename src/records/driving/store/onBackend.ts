@@ -6,14 +6,14 @@ import { acceptedData, isRefusal, query, RefusedError, sent } from '@/records/ba
 
 import { type FuelChangeEntry, type FuelRecord, toVehicleType, type TripChange } from '../fuelTypes';
 
-/** The backend's calls for trips. It reckons their costs itself. */
+/** Backend requests for trips. The backend calculates the costs itself. */
 const RECORDS = '/api/v1/fuel-cost/records';
 const recordPath = (id: string) => `${RECORDS}/${encodeURIComponent(id)}`;
 /** Large enough that a whole list takes few requests. */
 const PAGE_SIZE = 500;
 const MOST_HISTORY = 200;
 
-/** The backend's trip in the app's form. */
+/** Converts a trip from the backend's format. */
 export function normNetFuelRecord(net: Fields): FuelRecord {
   const text = (...names: string[]) => (firstFilled(net, ...names) ?? '') as string;
   const given = <Value>(...names: string[]) => firstPresent(net, ...names) as Value | undefined;
@@ -43,12 +43,12 @@ export function normNetFuelRecord(net: Fields): FuelRecord {
   };
 }
 
-/** `isStrict`: a refused page is an error; else what was gathered before it is the list. */
+/** With `isStrict`, throws when the backend refuses a page; otherwise returns the trips read until then. */
 export async function readNetRecords(
   days: { start?: string; end?: string },
   { isStrict }: { isStrict: boolean },
 ): Promise<FuelRecord[]> {
-  // A trip added while the pages are read would bring another one twice.
+  // When a trip is added between two requests, another one is returned twice.
   const found = new Map<string, FuelRecord>();
   for (let page = 1; ; page++) {
     const asked = query({ start_date: days.start, end_date: days.end, page, pageSize: PAGE_SIZE });
@@ -65,7 +65,7 @@ export async function readNetRecords(
   return [...found.values()];
 }
 
-/** How fields are sent that are not sent as they are. */
+/** Fields that are converted before they are sent. */
 const FORMS: Readonly<Record<string, (value: unknown) => unknown>> = {
   business_trip: Boolean,
   highway_mileage: numberOrNull,
@@ -95,7 +95,7 @@ const bodyOf = (record: Partial<FuelRecord>) => ({
   created_by: record.created_by || undefined,
 });
 
-/** Whether the stored trip has all values as they were sent: so it is known again when the answer was lost. */
+/** Whether the stored trip has exactly the values that were sent. Recognises a trip whose answer was lost. */
 export function isSentTrip(stored: FuelRecord, record: Partial<FuelRecord>): boolean {
   const asStored = normNetFuelRecord(bodyOf(record));
   return SENT.every((name) => String(stored[name] ?? '') === String(asStored[name] ?? ''));
@@ -110,14 +110,14 @@ export async function createNetRecord(record: Partial<FuelRecord>): Promise<Fuel
   return data && normNetFuelRecord(data);
 }
 
-/** Sends only what the changes name. */
+/** Sends only the given fields. */
 export async function updateNetRecord(id: string, changes: Partial<FuelRecord>): Promise<void> {
   const named = SENT.filter((name) => changes[name] !== undefined);
   const body = Object.fromEntries(named.map((name) => [name, inForm(name, changes[name])]));
   await acceptedData(await apiFetch(recordPath(id), sent('PUT', body)), '修改油费记录失败');
 }
 
-/** The trip stays until an administrator has agreed. */
+/** The deletion needs an administrator's approval; until then the trip stays. */
 export class DeletionHeldError extends Error {
   constructor() {
     super('删除申请已提交，等待管理员审批');
@@ -128,14 +128,14 @@ export async function deleteNetRecord(id: string): Promise<void> {
   const answer = await apiFetch(recordPath(id), sent('DELETE'));
   const data = await acceptedData<{ pendingApproval?: unknown }>(answer, '删除油费记录失败', 'status').catch(
     (error: unknown) => {
-      // It is gone already: the answer to the last try may have been lost.
+      // Already deleted: the answer to an earlier attempt may have been lost.
       if (!isRefusal(error) || error.status !== 404) throw error;
     },
   );
   if (data?.pendingApproval) throw new DeletionHeldError();
 }
 
-/** `isCut`: the backend has more than it gives. */
+/** `isCut`: the backend has more entries than it returns. */
 export async function readNetHistory(): Promise<{ entries: TripChange[]; isCut: boolean }> {
   const answer = await apiFetch(`/api/v1/fuel-cost/history?${query({ pageSize: MOST_HISTORY })}`);
   const data = await acceptedData<{ total?: unknown }>(answer, '变更记录加载失败');
@@ -148,7 +148,7 @@ export async function readNetHistory(): Promise<{ entries: TripChange[]; isCut: 
   return { entries, isCut: Number(data?.total) > entries.length };
 }
 
-/** The backend spells the fields of a trip in two ways. */
+/** Converts field names to snake case, since the backend uses both spellings. */
 const underscored = (values: unknown): Fields | undefined =>
   isRecord(values)
     ? Object.fromEntries(

@@ -8,10 +8,10 @@ import { type FuelChangeEntry, type FuelRecord, toVehicleType } from '../fuelTyp
 import { changeEntry, editEntry, parseList } from './history';
 import { fuelDatabase, openFuel, RECORD_COLUMNS, type RecordColumn } from './tables';
 
-/** Trips of the offline edition. Each carries the history of its changes; a deleted one leaves a copy. */
+/** Trips of the offline edition. Each contains its change history; deleting one leaves a copy. */
 type Row = Record<RecordColumn, SqlValue> & { id: string };
 
-/** The fields of a business trip, as a row holds them. */
+/** The fields that belong to business trips, as stored in a row. */
 const tripColumns = (record: Partial<FuelRecord>) => ({
   business_trip: record.business_trip ? 1 : 0,
   highway_mileage: numberOrNull(record.highway_mileage),
@@ -38,7 +38,7 @@ const rowOf = (record: FuelRecord, now = new Date().toISOString()) => ({
   change_history: record.change_history ? JSON.stringify(record.change_history) : null,
 });
 
-/** A history that cannot be read costs the record only that. */
+/** An unreadable history doesn't affect the rest of the record. */
 const fromRow = (row: Row): FuelRecord =>
   ({
     ...row,
@@ -46,7 +46,7 @@ const fromRow = (row: Row): FuelRecord =>
     toll_photos: parseList<string>(row.toll_photos as string | null) ?? [],
   }) as unknown as FuelRecord;
 
-/** Latest day first. Only both days together narrow the list. */
+/** Latest day first. The days only apply when both are given. */
 export async function readRecordsOnPhone(start?: string, end?: string): Promise<FuelRecord[]> {
   const days = start && end ? [start, end] : [];
   return readInPieces(
@@ -79,13 +79,16 @@ export async function addRecordOnPhone(record: Omit<FuelRecord, 'id'>): Promise<
   return added;
 }
 
-/** All or none. */
+/** Adds all trips or none. */
 export async function addRecordsOnPhone(records: readonly Omit<FuelRecord, 'id'>[]): Promise<void> {
   const rows = (await Promise.all(records.map(newRecord))).map((record) => rowOf(record));
   await (await openFuel()).transaction((runner) => insertRows(runner, 'fuel_records', rows));
 }
 
-/** Fields without a value stay as they are, except those of the business trip, which are emptied by that. */
+/**
+ * Undefined fields aren't changed. Null has no effect either, except that it clears the fields of a business
+ * trip.
+ */
 function changedRow(stored: Row, changes: Partial<FuelRecord>): Row {
   const kept = (name: RecordColumn & keyof FuelRecord) => (changes[name] as SqlValue) ?? stored[name];
   const trip = Object.entries(tripColumns(changes)).filter(
@@ -107,7 +110,7 @@ function changedRow(stored: Row, changes: Partial<FuelRecord>): Row {
   };
 }
 
-/** An id that is not stored changes nothing. */
+/** Does nothing when the id is unknown. */
 export async function updateRecordOnPhone(id: string, changes: Partial<FuelRecord>): Promise<void> {
   const user = await resolveOperatorName(changes.updated_by);
   await (
@@ -154,7 +157,7 @@ export async function putRecordsOnPhone(records: readonly FuelRecord[]): Promise
   const now = new Date().toISOString();
   const rows = records.map((record) => ({
     ...rowOf(record, now),
-    // As SQLite writes it.
+    // In SQLite's format.
     updated_at: record.updated_at || now.slice(0, 19).replace('T', ' '),
     updated_by: record.updated_by || null,
   }));

@@ -9,7 +9,7 @@ import { acceptedData, sent } from '@/records/base/requests';
 import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '../fuelTypes';
 import { addMissingSettings, openFuel, SETTING_NAMES } from './tables';
 
-/** What trips are reckoned with: one row on the phone, one record of the company on the backend. */
+/** Settings for calculating the cost of trips: one row on the phone, one record per company on the backend. */
 const SETTINGS = '/api/v1/fuel-cost/settings';
 
 async function readOnPhone(): Promise<FuelSettings> {
@@ -31,7 +31,10 @@ function fromNet(data: Fields): FuelSettings {
 
 interface FoundSettings {
   settings: FuelSettings;
-  /** The backend did not give its own; these are the defaults or the phone's, and good for display only. */
+  /**
+   * The backend's settings couldn't be read. These are the phone's or the defaults, to be used for display
+   * only.
+   */
   isStandIn: boolean;
 }
 
@@ -43,7 +46,10 @@ async function askBackend(): Promise<FoundSettings> {
   return { settings: fromNet(given ?? {}), isStandIn: !given };
 }
 
-/** While the backend does not answer, those that it has answered before. Exports wait for it. */
+/**
+ * Returns the last known settings while the backend doesn't respond. Exports set `waits` to wait for its
+ * answer.
+ */
 export async function findFuelSettings({ waits = false } = {}): Promise<FoundSettings> {
   if ((await getAppMode()) === 'offline') return { settings: await readOnPhone(), isStandIn: false };
   const otherwise = async () => ({ settings: await readOnPhone(), isStandIn: true });
@@ -52,7 +58,7 @@ export async function findFuelSettings({ waits = false } = {}): Promise<FoundSet
 
 export const getFuelSettings = async (): Promise<FuelSettings> => (await findFuelSettings()).settings;
 
-/** Settings without a value stay as they are. */
+/** Settings that are null or undefined aren't changed. */
 export async function updateFuelSettings(changes: Partial<FuelSettings>): Promise<void> {
   const given = Object.fromEntries(
     SETTING_NAMES.filter((name) => changes[name] != null).map((name) => [name, changes[name]]),
@@ -78,7 +84,7 @@ export async function updateFuelSettings(changes: Partial<FuelSettings>): Promis
   await upsertFuelMonthlySnapshot(await readOnPhone());
 }
 
-/** They read as their defaults again, for every month. */
+/** Resets the settings to their defaults for all months. */
 export async function resetFuelSettingsOnPhone(): Promise<void> {
   const database = await openFuel();
   await database.run('DELETE FROM fuel_settings');
@@ -89,7 +95,7 @@ export async function resetFuelSettingsOnPhone(): Promise<void> {
 /** The settings as they were last saved in each month, by "YYYY-MM". */
 const snapshots = jsonRecord<Record<string, FuelSettings>>('@fuel_cost_monthly_snapshots');
 
-/** Months are those of UTC. A failure is only noted: the settings themselves are saved. */
+/** Months are in UTC. Errors are only logged, since the settings themselves are saved. */
 export async function upsertFuelMonthlySnapshot(settings: FuelSettings): Promise<void> {
   const month = new Date().toISOString().slice(0, 7);
   await snapshots

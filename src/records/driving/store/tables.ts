@@ -3,7 +3,7 @@ import type { SqliteDatabase } from '@/platform/sqlite/types';
 
 import { DEFAULT_FUEL_SETTINGS } from '../fuelTypes';
 
-/** Trips, drivers and cost settings of the offline edition. */
+/** Tables of the offline edition for trips, drivers and cost settings. */
 const NOW = "TEXT DEFAULT (datetime('now'))";
 
 export const RECORD_COLUMNS = {
@@ -71,7 +71,7 @@ export const fuelDatabase = storeDatabase(
   { openTimeoutMs: 5000, timeoutText: '数据库打开超时', mendRows: addMissingSettings },
 );
 
-/** There is always one row of settings. */
+/** Makes sure that the table has its one row of settings. */
 export async function addMissingSettings(database: SqliteDatabase): Promise<void> {
   await database.run(
     'INSERT INTO fuel_settings (id) SELECT NULL WHERE NOT EXISTS (SELECT 1 FROM fuel_settings)',

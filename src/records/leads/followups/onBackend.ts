@@ -11,14 +11,14 @@ import { fromServerFollowupType } from '@/records/vocabulary/followupTypes';
 import { leadPath } from '../store/onBackend';
 import { type NetLeadFollowup, withoutWaiting } from './waiting';
 
-/** The backend's calls for the follow-ups of a lead. */
+/** Backend requests for the follow-ups of a lead. */
 
 const followupsPath = (leadId: string, rest = '') => leadPath(leadId, `/followups${rest}`);
 const followupPath = (leadId: string, id: string) => followupsPath(leadId, `/${encodeURIComponent(id)}`);
 
 const question = (leadId: string) => `leads followups ${leadId}`;
 
-/** As the backend answers them. */
+/** Returns the follow-ups in the backend's format. */
 export const listNetFollowups = async (leadId: string): Promise<NetLeadFollowup[]> =>
   listOf(await acceptedData(await apiFetch(followupsPath(leadId)), '跟进记录加载失败'));
 
@@ -27,15 +27,18 @@ const noneIfRefused = (error: unknown): NetLeadFollowup[] => {
   return [];
 };
 
-/** Nobody is asked `now`; who `waits` gets the answer, however long it takes. */
+/**
+ * `now` returns the last known answer without a request; `waits` waits for the backend however long it takes.
+ */
 export interface FollowupReading {
   now?: boolean;
   waits?: boolean;
 }
 
 /**
- * For screens: those that the phone does not show as waiting. `isWhole` is false while the backend has not answered: then
- * they are as it has answered before. Fails when only its answer can tell, unless the phone `hasOwn`.
+ * Reads follow-ups for display, without those that the phone shows as waiting. `isWhole` is false when the
+ * backend hasn't answered and the result is its last known answer. Throws when there is no such answer either,
+ * unless the phone `hasOwn` follow-ups to show.
  */
 export async function readNetLeadFollowups(
   given: string,
@@ -77,7 +80,7 @@ function toFollowup(net: NetLeadFollowup, leadId: string): LeadFollowup {
 
 type Body = Readonly<Record<string, unknown>>;
 
-/** Answers the id of the new one. A refusal is an error, also for the others. */
+/** Returns the id of the new follow-up. This and the two functions below throw when the backend refuses. */
 export async function addNetFollowup(leadId: string, body: Body): Promise<string | undefined> {
   const answer = await apiFetch(followupsPath(leadId), sentPatiently('POST', body));
   const data = await acceptedData<{ id?: unknown }>(answer, '添加跟进记录失败', 'created');

@@ -33,18 +33,20 @@ import {
   serverIdOf,
 } from './waiting';
 
-/** A lead's follow-up is kept on the phone in both editions; the network edition gives the backend a copy of it. */
+/**
+ * Follow-ups of leads are stored on the phone in both editions. In the network edition the backend gets a copy.
+ */
 
 /**
- * Once the backend has it, it goes into the phone's own list, after a `check`: that list is the one of whoever is signed
- * in. It is of use only here, and nothing waits for it.
+ * Adds a follow-up that the backend has received to the phone's own list. Call `check` first, since that list
+ * belongs to whoever is signed in. Errors are ignored: only this phone uses the list.
  */
 const keepOnPhone = (leadId: string, followup: LeadFollowup, server_id?: string): Promise<void> =>
   saveCachedFollowup({ ...followup, customer_id: leadId, server_id }, { keepsTime: true }).catch(
     () => undefined,
   );
 
-/** Where the backend keeps it, the phone's mark hides it all the same. */
+/** When the backend refuses to delete the follow-up, marking it as deleted on the phone still hides it. */
 async function remove(
   { id: leadId, check }: Occasion,
   followup: LeadFollowup,
@@ -110,8 +112,8 @@ const isOnPhoneOnly = async (id: string): Promise<boolean> =>
   (await getAppMode()) === 'offline' || (await isKeptLead())({ id });
 
 /**
- * Saves a follow-up, new or changed, with what it changes in its lead. Fails when the backend refuses the follow-up
- * itself while the form is open: then nothing of it is saved.
+ * Saves a new or changed follow-up together with the resulting changes of its lead. Throws when the backend
+ * refuses the follow-up while the form is open; nothing is saved then.
  */
 export const saveLeadFollowup = (
   { _pendingSync, _refused, ...given }: LeadFollowup,
@@ -136,7 +138,7 @@ export const saveLeadFollowup = (
         ...save,
         parts: [own, ...save.parts.filter(({ key }) => key !== own.key), ...parts.slice(1)],
       });
-      // Each holds the whole follow-up.
+      // Each change contains the whole follow-up, so the new one replaces older ones.
       const isOlder = ({ kind, data }: Part) => kind === FOLLOWUP_CHANGE_PART && data.id === followup.id;
       return sendAgain(pendingLeads, waiting.key, changed, isOlder);
     }
@@ -146,7 +148,7 @@ export const saveLeadFollowup = (
     return sent!;
   });
 
-/** A mark on the phone hides it from then on. */
+/** Deletes a follow-up. A mark on the phone hides it from then on. */
 export const deleteLeadFollowup = (followup: LeadFollowup, lead: string): Promise<void> =>
   markingChange(async () => {
     const { _pendingSync, _refused, ...known } = followup;
@@ -155,7 +157,7 @@ export const deleteLeadFollowup = (followup: LeadFollowup, lead: string): Promis
     const record = { ...known, customer_id: leadId, updated_at, _deleted: true } as LeadFollowup;
     if (!(await isOnPhoneOnly(leadId))) {
       await pendingLeads.undo(followup.id);
-      // A follow-up that was just on its way is on the backend by now, and has to be deleted there.
+      // A follow-up that was being sent has reached the backend by now and must be deleted there.
       if (serverIdOf(followup)) {
         const [time, name] = [new Date().toISOString(), answeredLead(presentId(leadId))?.name];
         await storeAndSend(pendingLeads, [{ id: presentId(leadId), name, time, parts: [changeOf(record)] }]);

@@ -7,21 +7,21 @@ import { toServerFollowupType } from '@/records/vocabulary/followupTypes';
 
 import { pendingLeads } from '../pendingQueue';
 
-/** Follow-ups that the backend has not taken yet. Each part holds the whole follow-up as it was saved. */
+/** Follow-ups that the backend hasn't accepted yet. Each part contains the whole follow-up. */
 export const FOLLOWUP_PART = 'leadFollowup';
-/** Of one that the backend has, or has before it in the queue; also its deletion. */
+/** A change or deletion of a follow-up that is on the backend or ahead of it in the queue. */
 export const FOLLOWUP_CHANGE_PART = 'leadFollowupChange';
 
 const isFollowup = ({ kind }: Part) => kind === FOLLOWUP_PART || kind === FOLLOWUP_CHANGE_PART;
 export const followupIn = ({ data }: Part): LeadFollowup => data as unknown as LeadFollowup;
 
-/** The backend's id of it; the empty text as long as there is none. */
+/** Returns the backend's id of a follow-up, or an empty string when it has none yet. */
 export function serverIdOf(followup: LeadFollowup | undefined): string {
   const id = trimmedText(followup?.id);
   return trimmedText(followup?.server_id) || (presentId(id) === id ? '' : presentId(id));
 }
 
-/** The save that a new follow-up waits in, or was refused with. */
+/** Returns the save in which a new follow-up is waiting or was refused. */
 export const saveOfFollowup = async (id: string): Promise<Save | undefined> =>
   (
     await pendingLeads.listStrict(({ parts }) =>
@@ -30,8 +30,8 @@ export const saveOfFollowup = async (id: string): Promise<Save | undefined> =>
   )[0];
 
 /**
- * The phone's list with what waits: to the user it is saved. A new one that was refused is there for those who ask for it;
- * a refused change leaves what it was to change.
+ * Adds what is waiting for the backend to the phone's list, since the user sees it as saved. New follow-ups
+ * that were refused are included only `withRefused`; a refused change leaves the old version in the list.
  */
 export async function withWaiting(
   list: LeadFollowup[],
@@ -56,7 +56,7 @@ export async function withWaiting(
   ];
 }
 
-/** The backend's form of a follow-up. */
+/** A follow-up in the backend's format. */
 export type NetLeadFollowup = Readonly<Record<string, unknown>>;
 
 export const bodyOf = ({ type, content, call_status }: LeadFollowup) => ({
@@ -68,7 +68,7 @@ export const bodyOf = ({ type, content, call_status }: LeadFollowup) => ({
 
 const COMPARED = ['type', 'content', 'visitResult'] as const;
 
-/** Whether the backend's follow-up is what a save has made whose answer was lost. */
+/** Whether this follow-up of the backend may be the result of a save whose answer was lost. */
 export function isCopy(net: NetLeadFollowup, part: Part, time: string, account: string): boolean {
   const body = bodyOf(followupIn({ ...part, data: part.sent ?? part.data }));
   return (
@@ -77,7 +77,7 @@ export function isCopy(net: NetLeadFollowup, part: Part, time: string, account: 
   );
 }
 
-/** The backend's follow-ups of a lead, without those that the phone shows as waiting or deleted. */
+/** Returns the backend's follow-ups of a lead without those that the phone shows as waiting or deleted. */
 export async function withoutWaiting(
   leadId: string,
   list: readonly NetLeadFollowup[],

@@ -3,9 +3,9 @@ import type { Lead } from '@/records/base/leadTypes';
 
 import { type LeadFields, withTwins } from './rows';
 
-/** Leads as the backend has last answered them, for when it does not. */
+/** The backend's last answers about leads, used while it doesn't respond. */
 export const answeredLeads = answeredRecords<Lead>();
-/** The map also gets other people's leads, without their details. */
+/** The map also shows colleagues' leads, without their details. */
 export const answeredOnMap = answeredRecords<Lead>();
 
 const sights = [answeredLeads, answeredOnMap];
@@ -19,6 +19,6 @@ export function noteGone(ids: readonly string[]): void {
   for (const sight of sights) sight.noteGone(ids);
 }
 
-/** Null for one that is gone, or that the backend has not spoken of. */
+/** Returns null when the backend hasn't sent the lead, or no longer shows it. */
 export const answeredLead = (id: string): Lead | null =>
   answeredLeads.find(id) ?? answeredOnMap.find(id) ?? null;

@@ -1,6 +1,6 @@
-/** Tells the lead list, when it is looked at again, that leads were changed elsewhere. */
+/** Tells the lead list to reload because leads were changed on another screen. */
 let changes = 0;
-/** A list that the statistics have opened lies over another one: each has to learn of a change. */
+/** A list opened from the statistics lies on top of another one, and each must notice the change. */
 const seenBy = new WeakMap<object, number>();
 const ANYBODY = {};
 
@@ -8,14 +8,14 @@ export function markOutcallDirty(): void {
   changes++;
 }
 
-/** Answers the mark and takes it away, for this reader only. */
+/** Returns whether leads have changed since this reader last asked. */
 export function consumeOutcallDirty(reader: object = ANYBODY): boolean {
   const was = changes > (seenBy.get(reader) ?? 0);
   seenBy.set(reader, changes);
   return was;
 }
 
-/** Marks before and after: a list read while the work goes on does not hold its change. */
+/** Marks the change before and after the work, since a list read in between doesn't contain it yet. */
 export async function markingChange<Result>(work: () => Promise<Result>): Promise<Result> {
   markOutcallDirty();
   try {

@@ -17,7 +17,10 @@ import { getNetLead, updateNetLead } from './onBackend';
 import { updateLeadOnPhone } from './onPhone';
 import type { LeadFields } from './rows';
 
-/** A lead made into a customer names that customer. The mark goes with the customer's save, whose id it needs. */
+/**
+ * A converted lead stores the id of its new customer. That id is only known after the customer was saved, so
+ * the change is sent along with that save.
+ */
 const CONVERSION_PART = 'leadConversion';
 
 export const conversionPart = (leadId: string, time: string): Part => ({
@@ -31,7 +34,7 @@ const markOf = (customerId: string, { data }: Part): LeadFields => ({
   converted_at: data.converted_at as string,
 });
 
-/** By lead. */
+/** Returns the conversions that haven't reached the backend yet, by lead id. */
 export async function waitingMarks(): Promise<Map<string, LeadFields>> {
   const marks = new Map<string, LeadFields>();
   for (const { id, parts, refused } of await pendingCustomers.list()) {
@@ -41,7 +44,7 @@ export async function waitingMarks(): Promise<Map<string, LeadFields>> {
   return marks;
 }
 
-/** Also for a colleague's, which only the map may show. */
+/** Whether the customer exists. Asks as the map does, which also includes colleagues' customers. */
 async function isThere(customerId: string): Promise<boolean> {
   try {
     await getNetCustomer(customerId, { map: '1' });
@@ -52,7 +55,7 @@ async function isThere(customerId: string): Promise<boolean> {
   }
 }
 
-// The backend has refused the customer that a lead was made into: the list must not show the lead as converted any more.
+// When the backend refuses the new customer, the list must no longer show the lead as converted.
 onSent((refused) => void (refused.length > 0 && markOutcallDirty()));
 
 registerPart(CONVERSION_PART, {
@@ -67,11 +70,12 @@ async function mark({ id, part, check }: Occasion): Promise<void> {
   if ((await isKeptLead())({ id: leadId })) {
     await updateLeadOnPhone(leadId, fields);
   } else if (made) {
-    // A lead that was refused takes the mark in when it is tried again.
+    // A refused lead gets the mark when it is retried.
     await pendingLeads.add([{ ...made, parts: [changePart(fields)], view: undefined, refused: undefined }]);
   } else if (!isPendingId(leadId)) {
     const lead = await getNetLead(leadId);
-    // Two colleagues may have made the same lead into a customer: the first one's mark stays. A lead that is gone needs none.
+    // Two colleagues may have converted the same lead: the first one's customer stays. A lead that the backend
+    // no longer shows needs no mark.
     const isMarked = lead?.converted_to && lead.converted_to !== id && (await isThere(lead.converted_to));
     await check();
     if (lead && !isMarked) await updateNetLead(leadId, fields);

@@ -4,8 +4,9 @@ import type { Save } from '@/records/queue';
 import { pendingLeads } from '../pendingQueue';
 
 /**
- * Leads that are to stay on this phone have a row in its table, for the offline edition, and a save in the queue that is
- * never sent, for the network edition. Both change together, whoever is signed in: the row belongs to no account.
+ * Private leads, which stay on this phone. Each has a row in the phone's table, for the offline edition, and a
+ * save in the queue that is never sent, for the network edition. Both change together, whoever is signed in,
+ * since the row belongs to no account.
  */
 export type KeptLead = Save;
 
@@ -13,19 +14,19 @@ export const fieldsOf = ({ parts }: KeptLead): Partial<Lead> => parts[0]!.data;
 
 export const rowIdOf = (kept: KeptLead): string => String(fieldsOf(kept).id ?? kept.id);
 
-/** Screens know such a lead by either id. */
+/** Screens may use either of the two ids. */
 export const hasId =
   (id: string) =>
   (kept: KeptLead): boolean =>
     kept.id === id || rowIdOf(kept) === id;
 
-/** Personal fields are as they are stored. */
+/** Returns the private leads as they are stored, with their personal fields encrypted. */
 export const readKeptLeads = pendingLeads.listStaying;
 
-/** The work may answer the very list it was given. */
+/** The callback may return the same list it was given when nothing changes. */
 export const changeKeptLeads = pendingLeads.changeStaying;
 
-/** Tells which leads are to stay here: by their mark or, where a record does not carry it, by their id. */
+/** Returns a test for private leads: by `visibility` or, for records without that field, by id. */
 export async function isKeptLead(): Promise<(lead: Partial<Lead>) => boolean> {
   const ids = new Set((await readKeptLeads()).flatMap((kept) => [kept.id, rowIdOf(kept)]));
   return ({ id, visibility }) => visibility === 'self' || (!visibility && ids.has(String(id)));

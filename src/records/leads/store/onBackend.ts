@@ -14,7 +14,7 @@ import { normNetLead } from '../leadMapping';
 import { answeredLeads, answeredOnMap, noteGone, noteWritten } from './answered';
 import type { LeadFields } from './rows';
 
-/** The backend's calls for leads. */
+/** Backend requests for leads. */
 
 export interface LeadFilters {
   /** A lead status. */
@@ -40,7 +40,7 @@ async function readPage(filters: LeadFilters, page: number) {
   return { items: (data?.list ?? []).map(normNetLead), total: Number(data?.total) || 0 };
 }
 
-/** Fails when a page cannot be read. */
+/** Throws when any page can't be read. */
 export async function readNetLeads(filters: LeadFilters = {}): Promise<Lead[]> {
   const { map, ...narrowing } = filters;
   const remember = (map ? answeredOnMap : answeredLeads).expect();
@@ -49,11 +49,11 @@ export async function readNetLeads(filters: LeadFilters = {}): Promise<Lead[]> {
   return leads;
 }
 
-/** Shared with whoever asks within moments. Not to be changed. */
+/** Shares its answer with all callers within a short time. Callers must not modify it. */
 export const listAllNetLeads = (filters: LeadFilters): Promise<readonly Lead[]> =>
   fetchNetLeadsCached(netLeadsCacheKey({ ...filters }), () => readNetLeads(filters));
 
-/** Null when the backend itself does not show it; an error when it cannot tell. */
+/** Returns null when the lead doesn't exist or this user may not see it. Throws on any other error. */
 export async function getNetLead(id: string): Promise<Lead | null> {
   const remember = answeredLeads.expect();
   const answer = await apiFetch(leadPath(id));
@@ -65,13 +65,13 @@ export async function getNetLead(id: string): Promise<Lead | null> {
   }
   if (envelope.code !== 403 && envelope.code !== 404)
     throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status);
-  // The lists of this moment still have it.
+  // The cached lists still contain it.
   if (answeredLeads.find(id)) clearNetLeadsCache();
   noteGone([id]);
   return null;
 }
 
-/** A lead that the backend knows by the sent id is changed, not made again. */
+/** Creates a lead, or updates it when the backend already knows its id. */
 export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined> {
   const remember = answeredLeads.expectWritten();
   const answer = await apiFetch(LEADS, sentPatiently('POST', lead));
@@ -81,7 +81,10 @@ export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined
   return data;
 }
 
-/** Of the tags only what was done to those that the lead had `before`: others may have changed them since. */
+/**
+ * Tags: applies only what the user added or removed compared with `before`, since colleagues may have changed
+ * the others.
+ */
 async function withOthersTags(id: string, changes: LeadFields, before: LeadFields): Promise<LeadFields> {
   const present = changes.follow_up_tag === undefined ? null : await getNetLead(id);
   return present ? onPresentTags(present, changes, before) : changes;
@@ -94,7 +97,7 @@ export async function updateNetLead(id: string, given: LeadFields, before?: Lead
   clearNetLeadsCache();
 }
 
-/** A lead that the backend does not know any more counts as deleted. */
+/** Also succeeds when the backend no longer knows the lead. */
 export async function deleteNetLead(id: string): Promise<void> {
   const answer = await apiFetch(leadPath(id), sent('DELETE'));
   const envelope = await readEnvelope(answer);
@@ -104,7 +107,7 @@ export async function deleteNetLead(id: string): Promise<void> {
   clearNetLeadsCache();
 }
 
-/** Answers those that were deleted. */
+/** Returns the ids of the leads that were deleted. */
 export async function deleteNetLeads(ids: readonly string[]): Promise<string[]> {
   const answer = await apiFetch(`${LEADS}/batch-delete`, sent('POST', { ids }));
   const { msg, data } = await readEnvelope<{ ids?: unknown[] }>(answer);

@@ -20,7 +20,7 @@ export async function readLeadsOnPhone(): Promise<Lead[]> {
   const rows = await inLeadTables((database) =>
     database.all<Lead>('SELECT * FROM outcall_customers ORDER BY updated_at DESC'),
   );
-  // Without their mark a restored backup would send them to the backend.
+  // Without this mark, restoring a backup would send private leads to the backend.
   const kept = new Set((await readKeptLeads().catch(() => [])).map(rowIdOf));
   return kept.size === 0
     ? rows
@@ -33,7 +33,7 @@ export const findLeadOnPhone = (id: string): Promise<Lead | null> =>
       (await database.all<Lead>('SELECT * FROM outcall_customers WHERE id = ?', [id]))[0] ?? null,
   );
 
-/** The queue's side of a lead that stays here; a known one keeps its ids. */
+/** Builds the queue entry of a private lead. An existing one keeps its ids. */
 function keptLead(lead: LeadFields, rowId: string, account: string | undefined, known?: KeptLead): KeptLead {
   const given = String(lead.id ?? '');
   const id = known?.id ?? (isPendingId(given) ? given : makeId('pending_lead', 5));
@@ -43,10 +43,10 @@ function keptLead(lead: LeadFields, rowId: string, account: string | undefined, 
   return { account, time, ...known, id, key: id, parts: [part], view, tries: 0 };
 }
 
-/** Rows with a known id are replaced whole; `alone` removes all others. */
+/** Inserts leads, or replaces the rows with the same id. `alone` removes all other rows. */
 export async function putLeadsOnPhone(leads: readonly LeadFields[], { alone = false } = {}): Promise<void> {
   const present = await presentAccount();
-  // One that was made offline shows in the network edition as well, whoever signs in there.
+  // A private lead made offline also appears in the network edition, for every account.
   const account = present === OFFLINE ? undefined : present;
   await changeLeadTables((runner) =>
     changeKeptLeads(async (before) => {
@@ -84,7 +84,7 @@ async function updateRow(runner: SqlRunner, id: string, changes: LeadFields): Pr
   ]);
 }
 
-/** An id without a row changes nothing. */
+/** Does nothing when the id is unknown. */
 export const updateLeadOnPhone = (id: string, changes: LeadFields): Promise<void> =>
   changeLeadTables((runner) =>
     changeKeptLeads(async (before) => {
@@ -102,7 +102,7 @@ export const updateLeadOnPhone = (id: string, changes: LeadFields): Promise<void
     }),
   );
 
-/** With their follow-ups. */
+/** Deletes leads together with their follow-ups. */
 export async function removeLeadsOnPhone(ids: readonly string[]): Promise<void> {
   if (ids.length === 0) return;
   await changeLeadTables((runner) =>
@@ -110,7 +110,7 @@ export async function removeLeadsOnPhone(ids: readonly string[]): Promise<void> 
       const named = new Set(ids);
       const going = before.filter((lead) => named.has(lead.id) || named.has(rowIdOf(lead)));
       for (const lead of going) named.add(lead.id).add(rowIdOf(lead));
-      // The ids go as one value: a statement takes only so many.
+      // Passed as a single value, because SQLite limits the number of parameters.
       const all = JSON.stringify([...named]);
       const among = 'IN (SELECT value FROM json_each(?))';
       await runner.run(`DELETE FROM outcall_followup_records WHERE customer_id ${among}`, [all]);
@@ -121,7 +121,7 @@ export async function removeLeadsOnPhone(ids: readonly string[]): Promise<void> 
   );
 }
 
-/** For wipes: every lead and follow-up of this phone. Saves that wait for the backend stay. */
+/** Deletes all leads and follow-ups on this phone. Changes still waiting for the backend stay. */
 export const clearLeadsOnPhone = (): Promise<void> =>
   markingChange(() =>
     changeLeadTables((runner) =>

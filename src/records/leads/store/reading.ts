@@ -14,7 +14,7 @@ import { asSaved, getPendingLeadCreateViews, withNewLeads } from './waiting';
 const TRIES = 2;
 const PAUSE_MS = 300;
 
-/** Null when the table cannot be read. */
+/** Returns null when the table can't be read. */
 async function listOnPhone(): Promise<Lead[] | null> {
   for (let attempt = 1; attempt <= TRIES; attempt++) {
     try {
@@ -29,26 +29,30 @@ async function listOnPhone(): Promise<Lead[] | null> {
 
 type Known = { leads: Lead[]; isWhole: boolean; isOwn?: boolean };
 
-/** Leads as the backend has answered them before; null when only its answer can tell. Nobody `counts` a part of them. */
+/**
+ * Returns the leads that the backend has sent before, or null when a new answer is needed. `counts` requires
+ * the complete list.
+ */
 async function heldLeads(isOnMap: boolean, counts: boolean): Promise<readonly Lead[] | null> {
   if (counts && !answeredLeads.isComplete()) return null;
-  // The map's answer leaves out the details, which the lists know of the user's own leads.
+  // The map's answer has no details; for the user's own leads they are taken from the lists.
   const onMap = isOnMap ? answeredOnMap.all()?.map((lead) => answeredLeads.find(lead.id) ?? lead) : null;
   const known = onMap ?? answeredLeads.all();
   return known ?? ((await getPendingLeadCreateViews()).length > 0 ? [] : null);
 }
 
 /**
- * For screens. Offline the filters are not used; in the network edition leads that wait to be made are shown whatever
- * the filters say. `isWhole` is false while the backend has not answered: then they are all that it has answered before,
- * with what the user has changed since; `isOwn` when it has not answered any, as after a start. Fails when there is
- * nothing to show. A reader who `waits` gets the answer, however long it takes, and so does one who `counts`.
+ * Reads leads for display. Offline, the filters are ignored; in the network edition, new leads that are still
+ * waiting are always included. `isWhole` is false when the backend hasn't answered: then these are its last
+ * known leads with the user's changes since. `isOwn`: it hasn't sent any yet, as after a start, so there are
+ * only the user's new ones. Throws when there is nothing to show. `waits` and `counts` wait for the answer,
+ * however long it takes.
  */
 export async function readLeadList(
   filters: LeadFilters = {},
   { counts = false, waits = counts }: { counts?: boolean; waits?: boolean } = {},
 ): Promise<Known> {
-  // A store that cannot even tell the edition still has its own table.
+  // Even when the edition can't be read, the phone's own table may be readable.
   if ((await getAppModeOr('offline')) === 'offline') {
     const leads = await listOnPhone();
     if (!leads) throw new Error('线索列表加载失败');
@@ -64,7 +68,7 @@ export async function readLeadList(
   return { leads: await withNewLeads(value), isWhole: isAnswered, isOwn };
 }
 
-/** The same where nothing is said of a failure. */
+/** Returns an empty list on failure, for callers that don't report errors. */
 export async function getLocalOutcallCustomers(filters: LeadFilters = {}): Promise<Lead[]> {
   try {
     return (await readLeadList(filters)).leads;
@@ -74,32 +78,32 @@ export async function getLocalOutcallCustomers(filters: LeadFilters = {}): Promi
   }
 }
 
-/** All leads of the edition, strictly: what cannot be read is an error. For backups and merges. */
+/** Reads all leads of the present edition, for backups and merges. Throws when anything can't be read. */
 export async function readLocalOutcallCustomers(): Promise<Lead[]> {
   if ((await getAppMode()) === 'offline') return readLeadsOnPhone();
   return withNewLeads(await readNetLeads());
 }
 
 /**
- * Tells by which id a lead out of a backup is known in the network edition. Leads that the backend does not show this
- * user are made anew: a colleague's, the offline edition's, deleted ones. Their new id follows from the old one, by which
- * they are found when the file comes again.
+ * Returns a function that maps the id of a lead in a backup to its id in the network edition. Leads that the
+ * backend doesn't show to this user (colleagues', offline or deleted ones) are created again. Their new id is
+ * derived from the old one, so that restoring the same file again finds them.
  */
 export async function leadIdsHere(): Promise<(id: string) => string> {
   await recordIdsRead();
   const shown = new Set((await readLocalOutcallCustomers()).map(({ id }) => id));
   return (given) => {
     let id = presentId(given);
-    // One that was deleted after it had been restored takes another step.
+    // A lead that was restored and then deleted gets another new id.
     while (!isPendingId(id) && !shown.has(id)) id = presentId(restoredLeadId(id));
     return id;
   };
 }
 
 /**
- * `isReached` is false while the backend has not answered: then the lead is as it was answered before, with what the
- * user has changed since, or null when nothing is known of it. Null with `isReached` means that there is no such lead.
- * A caller who changes the lead by what is read `waits` for the answer.
+ * `isReached` is false when the backend hasn't answered: `lead` is then its last known state with the user's
+ * changes since, or null when nothing is known. With `isReached`, null means that there is no such lead.
+ * Callers that write the lead back must set `waits`.
  */
 export async function readLead(
   id: string,
@@ -124,7 +128,7 @@ export async function readLead(
   return { lead, isReached: isAnswered };
 }
 
-/** As the lists know it, without asking the backend. */
+/** Returns the lead as the lists know it, without a request. */
 export async function findKnownLead(id: string): Promise<Lead | null> {
   if ((await getAppMode()) === 'offline') return findLeadOnPhone(id);
   await recordIdsRead();

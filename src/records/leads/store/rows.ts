@@ -17,13 +17,13 @@ function stored(column: string, value: unknown): SqlValue {
   return typeof value === 'object' ? JSON.stringify(value) : String(value);
 }
 
-/** The first of each pair wins where both are given. */
+/** Pairs of fields that always hold the same value. The first one wins when both are given. */
 const TWINS = [
   ['entry_status', 'market_status'],
   ['name', 'customer_name'],
 ] as const;
 
-/** Changes with what follows from them: twins hold the same, and a new address lies elsewhere. */
+/** Completes changes: fields of a pair get the same value, and a new address clears the old position. */
 export function withTwins(changes: LeadFields): LeadFields {
   const given = givenFields(changes);
   for (const [first, second] of TWINS) {
@@ -34,7 +34,10 @@ export function withTwins(changes: LeadFields): LeadFields {
   return given;
 }
 
-/** A new lead as a row of the phone's table. Empty values are none, except for the two amounts that may be 0. */
+/**
+ * Builds the table row of a new lead. Empty values become null, except for names, the phone number and the two
+ * amounts that may be 0.
+ */
 export function leadRow(lead: LeadFields): LeadRow {
   const now = new Date().toISOString();
   const name = trimmedText(lead.name) || trimmedText(lead.customer_name);
@@ -66,7 +69,7 @@ export function leadRow(lead: LeadFields): LeadRow {
 const FIXED: readonly string[] = ['id', 'created_at', 'updated_at'];
 const REQUIRED: readonly string[] = ['customer_name', 'name', 'phone'];
 
-/** The columns that a change sets; null clears one. */
+/** Returns the columns to update; null clears a column. */
 export function changedColumns(changes: LeadFields): Partial<LeadRow> {
   const given = withTwins(changes);
   const changed = columns.filter((column) => column in given && !FIXED.includes(column));

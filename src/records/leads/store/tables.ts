@@ -2,7 +2,7 @@ import { storeDatabase } from '@/core/storage/database';
 import type { SqliteDatabase, SqlRunner } from '@/platform/sqlite/types';
 import { type LeadFieldName, leadFields } from '@/records/base/leadFields';
 
-/** Columns that hold more than a text or a number. */
+/** Columns whose declaration doesn't follow from the kind of field. */
 const DECLARATIONS: Partial<Record<LeadFieldName, string>> = {
   customer_name: 'TEXT NOT NULL',
   phone: 'TEXT NOT NULL',
@@ -19,7 +19,7 @@ const DECLARATIONS: Partial<Record<LeadFieldName, string>> = {
 const columnOf = (name: LeadFieldName, kind?: string) =>
   DECLARATIONS[name] ?? (kind === 'amount' || kind === 'position' ? 'REAL' : 'TEXT');
 
-/** The phone's leads and, in their older form, the leads' follow-ups: one file, one connection. */
+/** Columns of the table of leads. The follow-ups of older versions are in the same file. */
 export const LEAD_COLUMNS: Readonly<Record<string, string>> = {
   id: 'TEXT PRIMARY KEY',
   ...Object.fromEntries(
@@ -49,7 +49,7 @@ const FOLLOWUP_COLUMNS = {
 const index = (table: string, column: string) =>
   `CREATE INDEX IF NOT EXISTS idx_${table}_${column} ON ${table} (${column})`;
 
-/** Two pairs of columns always hold the same, and each lead has its statuses. Older rows lack some of it. */
+/** Fills in what older rows lack: both fields of a pair, and the statuses. */
 const MENDS = [
   `UPDATE outcall_customers SET entry_status = market_status
    WHERE coalesce(entry_status, '') = '' AND coalesce(market_status, '') <> ''`,
@@ -65,7 +65,7 @@ async function mendLeads(database: SqliteDatabase): Promise<void> {
   for (const statement of MENDS) await database.run(statement).catch(() => undefined);
 }
 
-/** An older version filled empty lists with leads of its own. */
+/** Removes the sample leads that older versions added to empty lists. */
 async function removeDemonstration(database: SqliteDatabase): Promise<void> {
   try {
     const found = await database.all("SELECT id FROM outcall_customers WHERE id LIKE 'test-%' LIMIT 1");
@@ -110,7 +110,7 @@ async function openLeads(): Promise<SqliteDatabase> {
 /** Offered to features; none calls it. */
 export const initOutcallTable = async (): Promise<void> => mendLeads(await openLeads());
 
-/** Statements on these tables. A failure is noted and reaches the caller. */
+/** Runs statements on these tables. Errors are logged and rethrown. */
 export async function inLeadTables<Result>(
   work: (database: SqliteDatabase) => Promise<Result>,
 ): Promise<Result> {
@@ -123,6 +123,6 @@ export async function inLeadTables<Result>(
   }
 }
 
-/** All of the work or none of it. */
+/** Runs the work in a transaction. */
 export const changeLeadTables = <Result>(work: (runner: SqlRunner) => Promise<Result>): Promise<Result> =>
   inLeadTables((opened) => opened.transaction(work));

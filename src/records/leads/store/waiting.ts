@@ -7,7 +7,7 @@ import { isCopy, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQue
 import { waitingMarks } from './conversion';
 import type { LeadFields } from './rows';
 
-/** Leads as their user has saved them: changes that wait are laid over what the backend answers. */
+/** Leads as the user has saved them: changes still waiting are applied to what the backend has answered. */
 
 const withPart = (lead: Lead, { kind, data }: Part): Lead =>
   kind === LEAD_CHANGE_PART ? { ...lead, ...data, id: lead.id } : lead;
@@ -23,12 +23,15 @@ async function readWaiting() {
   return { saves, withAll };
 }
 
-/** Copies, which callers may change. */
+/** Returns copies, which callers may modify. */
 export async function asSaved(leads: readonly Lead[]): Promise<Lead[]> {
   return leads.map((await readWaiting()).withAll);
 }
 
-/** The whole list: the new ones first, then what the backend has answered, without those that stand there already. */
+/**
+ * Returns the complete list: waiting new leads first, then the backend's, without those that are copies of a
+ * waiting one.
+ */
 export async function withNewLeads(leads: readonly Lead[]): Promise<Lead[]> {
   const account = await presentAccount();
   const { saves, withAll } = await readWaiting();

@@ -30,13 +30,16 @@ const now = () => new Date().toISOString();
 
 export const addLocalOutcallCustomer = (lead: LeadFields): Promise<SavedLead> => add([lead]);
 
-/** Many at once, for imports. A refused lead does not stop the others; the first refusal is thrown. */
+/**
+ * Adds many leads at once, for imports. A refused lead doesn't stop the others; the first refusal is thrown at
+ * the end.
+ */
 export const addLocalOutcallCustomers = async (leads: readonly LeadFields[]): Promise<void> =>
   void (await add(leads));
 
 /**
- * For restores and merges of whole backups: replaces the phone's table. In the network edition it only holds leads that
- * are to stay on the phone; the others go to the backend.
+ * Replaces the phone's table when a backup is restored or merged. In the network edition only private leads are
+ * stored there; the others are sent to the backend.
  */
 export const saveLocalOutcallCustomers = async (leads: readonly LeadFields[]): Promise<void> =>
   void (await add(leads, { alone: true }));
@@ -55,7 +58,7 @@ async function addOnBackend(leads: readonly LeadFields[]): Promise<SavedLead> {
   const changes = new Map<string, LeadFields>();
   const saves: NewSave[] = [];
   for (const lead of leads) {
-    // A backup was made while the lead waited, and is restored while it still does: it must not be made twice.
+    // The lead was waiting when the backup was made and still is, so it must not be created twice.
     const made = waiting.find(({ id }) => id === presentId(trimmedText(lead.id)));
     if (!made) {
       saves.push(newLead(lead));
@@ -75,7 +78,7 @@ const differences = ({ id: _, field_times, ...lead }: LeadFields, before: Lead):
 
 const nameOf = ({ name, customer_name }: LeadFields) => trimmedText(name ?? customer_name) || undefined;
 
-/** It is sent with the same id at every try: the backend then makes no second lead. */
+/** Every attempt sends the same id, so that the backend doesn't create a second lead. */
 function newLead({ _pendingSync, _refused, field_times, ...lead }: LeadFields): NewSave {
   refuseSealedText(lead);
   const known = presentId(trimmedText(lead.id));
@@ -86,17 +89,17 @@ function newLead({ _pendingSync, _refused, field_times, ...lead }: LeadFields): 
   return { id, name: nameOf(lead), time, parts: [part], view };
 }
 
-/** How far a save has come: it waits on the phone, or the backend has refused it. */
+/** The result of a save: whether it is still waiting on the phone, or was refused by the backend. */
 export type SavedLead = Pick<Sent, 'isWaiting' | 'refusal'>;
 
-/** Changes only what the changes name; null clears a field. Offline an unknown id changes nothing. */
+/** Changes only the given fields; null clears a field. Offline, an unknown id is ignored. */
 export async function updateLocalOutcallCustomer(id: string, changes: LeadFields): Promise<SavedLead> {
   const saved = (await updateLocalOutcallCustomers(new Map([[id, changes]]))).get(id)!;
   if (saved.refusal) throw saved.refusal;
   return saved;
 }
 
-/** Many at once, by id: one write, and no longer to wait for than for one. */
+/** Changes many leads at once, by id, in a single write. Takes no longer than changing one. */
 export async function updateLocalOutcallCustomers(
   changes: ReadonlyMap<string, LeadFields>,
 ): Promise<Map<string, SavedLead>> {
@@ -114,8 +117,8 @@ export async function updateLocalOutcallCustomers(
 }
 
 /**
- * Where the address lies, as it was found: stored at once or not at all, since the lead may have another address by the
- * time that a waiting save arrives.
+ * Stores the position found for the lead's address. It is never queued: by the time it was sent, the lead might
+ * have another address.
  */
 export const placeLocalOutcallCustomer = (
   given: string,
@@ -160,8 +163,8 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
 const unknownLead = () => new RefusedError('未找到该线索客户数据', 404);
 
 /**
- * A new lead that the backend has refused takes the changes in. It may have arrived with the old values, and is not written
- * again then: so they follow as a change of their own, too.
+ * Retries a new lead that the backend refused, with the changes. An earlier attempt may have created it with
+ * the old values, and a retry doesn't overwrite these, so the changes are sent separately as well.
  */
 function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
   const isChange = ({ kind }: Part) => kind === LEAD_CHANGE_PART;
@@ -184,7 +187,10 @@ function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
   return sendAgain(pendingLeads, made.key, changed, isChange);
 }
 
-/** With its follow-ups. In the network edition a refusal leaves everything as it is; nothing is queued. */
+/**
+ * Deletes a lead with its follow-ups. In the network edition nothing is queued: when the backend refuses,
+ * nothing is deleted.
+ */
 export const deleteLocalOutcallCustomer = (id: string): Promise<void> =>
   markingChange(async () => {
     if ((await getAppMode()) === 'offline' || (await isKeptLead())({ id })) return removeLeadsOnPhone([id]);
@@ -195,13 +201,13 @@ export const deleteLocalOutcallCustomer = (id: string): Promise<void> =>
     await removeCopies([id]);
   });
 
-/** A change of a deleted lead would be refused, and its user told of it. */
+/** Drops waiting changes of deleted leads. The backend would refuse them, and the user would get a message. */
 async function dropWaiting(ids: readonly string[]): Promise<void> {
   const gone = new Set(ids);
   await pendingLeads.drop((save) => gone.has(presentId(save.id))).catch(() => undefined);
 }
 
-/** The phone's rows, follow-ups and copies of leads that the backend has deleted. */
+/** Removes the phone's rows, follow-ups and cached copies of leads that were deleted on the backend. */
 const removeCopies = (ids: readonly string[]): Promise<void> =>
   removeLeadsOnPhone([...ids, ...ids.map(presentId)]).catch(() => undefined);
 
@@ -213,7 +219,7 @@ export const deleteLocalOutcallCustomers = (
     const ids = given.map(trimmedText).filter(Boolean);
     if (ids.length === 0) return { deleted: [], skipped: 0 };
     const isKept = (await getAppMode()) === 'offline' ? () => true : await isKeptLead();
-    // First those that the backend may refuse: then the others are still there too.
+    // Asks the backend first: if it refuses, nothing is deleted on the phone either.
     const gone = new Set(await deleteInNetwork(ids.filter((id) => !isKept({ id }))));
     const here = ids.filter((id) => isKept({ id }));
     await removeLeadsOnPhone(here);
@@ -228,7 +234,7 @@ async function deleteInNetwork(ids: readonly string[]): Promise<string[]> {
   await dropWaiting([...deleted]);
   const gone = onBackend.filter((id) => deleted.has(presentId(id)));
   for (const id of ids.filter((other) => !onBackend.includes(other))) {
-    // A lead that left the queue while others were deleted is on the backend by now.
+    // A lead that left the queue meanwhile has reached the backend.
     if (await pendingLeads.dropCreate(id)) gone.push(id);
     else if (!isPendingId(presentId(id))) gone.push(...(await deleteInNetwork([id])));
   }

@@ -2,7 +2,7 @@ import { request } from '@/core/backend/apiClient';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { keyValue } from '@/platform/keyValue';
 
-/** Answers kept to be shown when a later load fails. */
+/** Caches answers of the backend, to be shown when a later request fails. */
 
 const dataKey = (name: string) => `api_cache_${name}`;
 const expiryKey = (name: string) => `api_cache_expiry_${name}`;
@@ -16,7 +16,7 @@ export async function cacheApiResponse(name: string, data: unknown, lifetimeMs =
   }
 }
 
-/** Also what has expired: where nothing else can be had, old figures are better than none. */
+/** Returns a cached answer even if it has expired, because old figures are better than none. */
 export async function getCachedResponse<Data = unknown>(name: string): Promise<Data | null> {
   try {
     return JSON.parse((await keyValue.get(dataKey(name))) || 'null') as Data | null;

@@ -28,7 +28,9 @@ import {
   visits,
 } from './stores';
 
-/** Sends what was made offline to the backend. Nothing leaves the phone's lists before it is there. */
+/**
+ * Sends records that were created offline. They stay in the phone's lists until they have reached the backend.
+ */
 
 export interface SyncResult {
   success: boolean;
@@ -39,7 +41,7 @@ export interface SyncResult {
   errors: string[];
 }
 
-/** Makes the customer. Photos that are on the phone follow with the changes that wait for the network. */
+/** Creates the customer on the backend and returns its id. Photos on the phone are queued, and sent later. */
 async function sendCustomer(customer: OfflineCustomer): Promise<string> {
   const photos = readSitePhotos(customer.site_photos);
   const there = photos.filter(isRemoteAddress);
@@ -59,7 +61,7 @@ const visitFrom = (visit: OfflineVisit): VisitFields => ({
   images: readSitePhotos(visit.images),
 });
 
-/** A customer, then its visits. What is there already is not sent again at the next attempt. */
+/** Sends a customer, then its visits. What has arrived isn't sent again by the next attempt. */
 async function deliverCustomer(customer: OfflineCustomer): Promise<void> {
   const remember = async (sent: NonNullable<OfflineCustomer['sent']>) => {
     await customers.change((list) =>
@@ -78,10 +80,10 @@ async function deliverCustomer(customer: OfflineCustomer): Promise<void> {
   await keyValue.remove(`customer_visits_${customer.id}`).catch(note('remove customer visits'));
 }
 
-/** The backend has no place for check-ins. */
+/** The backend doesn't accept check-ins. */
 const CHECKIN_FAILURE = '打卡处理异常: 服务器暂不接收打卡记录，记录仍保留在本机';
 
-/** One run at a time. Fails when the phone's own store does. */
+/** Sends everything, one run at a time. Fails if the phone's storage can't be read. */
 export const syncAllOfflineData = sharedRun(async (): Promise<SyncResult> => {
   const failedCheckins = (await checkins.readStrict()).filter(isWaiting).length;
   const errors = Array<string>(failedCheckins).fill(CHECKIN_FAILURE);

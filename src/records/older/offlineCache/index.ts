@@ -1,6 +1,6 @@
 /**
- * What an older version kept on the phone in the offline edition: its lists, its sign-in and answers of the backend.
- * The lists are still shown and sent; only answers are still added.
+ * Data that an older version stored on the phone in the offline edition: lists, the sign-in, and cached answers
+ * of the backend. The lists are still shown and sent, but only answers are still added.
  */
 export * from './account';
 export * from './answers';

@@ -39,7 +39,10 @@ export const saveDeletedCustomer = deletedCustomers.add;
 export const removeDeletedCustomer = (id: string): Promise<void> =>
   deletedCustomers.removeWhere((customer) => customer.id === id || customer.local_id === id);
 
-/** `isOnBackend`: the deletion is noted, to be sent later; else the customer is on the phone only and goes at once. */
+/**
+ * Deletes a customer. With `isOnBackend`, the deletion is recorded, to be sent later. Otherwise the customer is
+ * only on the phone, and is removed at once.
+ */
 export const deleteCustomerOffline = (id: string, isOnBackend: boolean): Promise<void> =>
   isOnBackend
     ? saveDeletedCustomer({ id, deleted_at: new Date().toISOString(), synced: false }).catch(() => undefined)

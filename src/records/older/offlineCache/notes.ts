@@ -1,10 +1,10 @@
-/** Most failures here only stand on the console. */
+/** Returns an error handler that only logs the failure. */
 export const note =
   (work: string) =>
   (error: unknown): void =>
     console.error(`Failed to ${work}:`, error);
 
-/** Notes the failure and passes it on. */
+/** Returns an error handler that logs the failure and throws it again. */
 export const report =
   (work: string) =>
   (error: unknown): never => {

@@ -32,8 +32,8 @@ const customer = (id: string, more: object = {}) => ({
   ...more,
 });
 
-describe('the lists', () => {
-  it('keep what is added at the same time, personal fields encrypted, and count what waits', async () => {
+describe('the offline lists', () => {
+  it('keep concurrent additions, encrypt personal fields and count pending records', async () => {
     await Promise.all([
       saveOfflineCustomer(customer('1')),
       saveOfflineCustomer(customer('2', { synced: true })),
@@ -46,7 +46,7 @@ describe('the lists', () => {
     expect(await getOfflineCustomers()).toHaveLength(1);
   });
 
-  it('lose nothing to a failed read, while unreadable text reads as empty', async () => {
+  it('lose nothing after a failed read, but replace corrupt data', async () => {
     await saveOfflineCustomer(customer('1'));
     keyValueFaults.fail = (operation) => operation === 'get';
     await expect(saveOfflineCustomer(customer('2'))).rejects.toThrow();
@@ -60,7 +60,7 @@ describe('the lists', () => {
     expect(await getOfflineCustomers()).toEqual([customer('3')]);
   });
 
-  it('find a deleted customer under either of its ids', async () => {
+  it("remove a deleted customer's entry by either of its ids", async () => {
     await saveDeletedCustomer({ id: '1', local_id: 'local_1', deleted_at: '' });
     await deleteCustomerOffline('2', true);
     await removeDeletedCustomer('local_1');
@@ -68,7 +68,7 @@ describe('the lists', () => {
   });
 });
 
-describe('sending', () => {
+describe('sending offline records', () => {
   beforeEach(() => signInOnPhone(company, '13900000005'));
 
   const sentNames = () =>
@@ -77,7 +77,7 @@ describe('sending', () => {
       .map(({ name }) => name)
       .filter((name) => name.endsWith('号店'));
 
-  it('keeps what could not be sent, and sends nothing twice', async () => {
+  it("keeps records that couldn't be sent and sends nothing twice", async () => {
     for (const id of ['1', '2', '3']) {
       await saveOfflineCustomer(customer(id));
       for (const content of ['初访', '复访']) {
@@ -127,7 +127,7 @@ describe('sending', () => {
   });
 });
 
-it('answers what was kept when the backend cannot, however old it is', async () => {
+it('returns the cached answer when the backend fails, however old it is', async () => {
   const address = `${company.url}/settings`;
   const noAnswer = () => company.faults.answer('GET /settings', 500, { code: 500 });
   noAnswer();

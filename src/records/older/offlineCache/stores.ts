@@ -5,7 +5,7 @@ import type { Customer } from '@/records/base/types';
 
 import { note, report } from './notes';
 
-/** Customers, check-ins and visits that were made offline, and customers that were deleted so. */
+/** Lists of customers, check-ins and visits that were created offline, and of customers deleted offline. */
 
 interface Waiting {
   id: string;
@@ -15,7 +15,10 @@ interface Waiting {
 
 export interface OfflineCustomer extends Customer {
   synced?: boolean;
-  /** While only a part of it could be sent: its id of the backend, and how many of its visits are there. */
+  /**
+   * Set while only part of the customer has been sent: its id on the backend, and the number of visits that
+   * have arrived.
+   */
   sent?: { id: string; visits: number };
 }
 
@@ -37,20 +40,23 @@ interface DeletedCustomer extends Waiting {
 
 export const isWaiting = ({ synced }: { synced?: boolean }): boolean => !synced;
 
-/** How the personal fields of a list are written and read. */
+/** Encrypts and decrypts the personal fields of a list. */
 interface Encryption<Item> {
   seal: (list: Item[]) => Promise<Item[]>;
   open: (list: Item[]) => Promise<Item[]>;
 }
 
-/** Text that is no list reads as empty, and the next change takes its place; a failed read changes nothing. */
+/**
+ * Unreadable text counts as an empty list, and is replaced by the next change. If reading fails, nothing is
+ * changed.
+ */
 function storedList<Item>(key: string, name: string, encryption?: Encryption<Item>) {
   const { seal, open } = encryption ?? { seal: async (list: Item[]) => list, open: async (list) => list };
   const list = jsonList<Item>(key, { unreadableIsEmpty: true });
   const change = async (work: (items: Item[]) => Item[]): Promise<void> => {
     await list.change(async (items) => seal(work(items)));
   };
-  /** As stored: enough to count and to compare ids. */
+  /** Reads the list as stored, which is enough to count entries and compare ids. */
   const readSealed = () =>
     jsonList<Item>(key)
       .readStrict()
@@ -62,7 +68,7 @@ function storedList<Item>(key: string, name: string, encryption?: Encryption<Ite
     key,
     readSealed,
     read: async (): Promise<Item[]> => open(await readSealed()),
-    /** Fails when the store does. */
+    /** Fails if the storage can't be read. */
     readStrict: async (): Promise<Item[]> => open(await list.readStrict()),
     change,
     add: (item: Item) => change((items) => [...items, item]).catch(report(`save ${name}`)),
@@ -80,7 +86,7 @@ export const customers = storedList<OfflineCustomer>('offline_customers', 'offli
 export const deletedCustomers = storedList<DeletedCustomer>('offline_deleted_customers', 'deleted customer');
 export const visits = storedList<OfflineVisit>('offline_visits', 'offline visit');
 
-/** For wipes: fails when they stay. */
+/** For wipes. Fails if the records can't be removed. */
 export const removeOlderRecords = (): Promise<void> =>
   removeEntries(customers, deletedCustomers, visits, checkins);
 

@@ -1,7 +1,10 @@
 /** What a column may hold. */
 export type Value = string | number | null;
 
-/** A quoted text or a bound value: part of no word and no rule, whatever stands in it. */
+/**
+ * A quoted text or a bound value. A placeholder stands for it in the statement, so that its content is never
+ * read as SQL.
+ */
 interface Token {
   value: Value;
   /** As it stood in the statement. */
@@ -9,12 +12,12 @@ interface Token {
 }
 
 const QUOTED_OR_BOUND = /'(?:[^']|'')*'|"(?:[^"]|"")*"|\?/g;
-/** Characters that no statement holds by itself. */
+/** Delimiters of a placeholder. They don't occur in statements. */
 const OPEN = '\uE000';
 const CLOSE = '\uE001';
 const TOKEN = new RegExp(`${OPEN}(\\d+)${CLOSE}`, 'g');
 const ONE_TOKEN = new RegExp(`^${TOKEN.source}$`);
-/** For rules that want such a token in a certain place. */
+/** Matches any placeholder, for use in other patterns. */
 export const ANY_TOKEN = `${OPEN}\\d+${CLOSE}`;
 
 export const CURRENT_TIME = /^datetime\s*\(/i;
@@ -27,7 +30,9 @@ const boundValue = (parameter: unknown): Value => {
   return typeof parameter === 'number' ? parameter : String(parameter);
 };
 
-/** A statement in which quoted texts and bound values are closed, so that the rest can be cut and matched. */
+/**
+ * A statement with placeholders for quoted texts and bound values, so that the rest can be split and matched.
+ */
 export class ClosedSql {
   readonly text: string;
   private readonly tokens: Token[] = [];
@@ -45,18 +50,18 @@ export class ClosedSql {
     });
   }
 
-  /** The token that a part of the text is, undefined when it is anything else. */
+  /** Returns the quoted text or bound value if the part consists only of that. */
   token(part: string): Token | undefined {
     const index = ONE_TOKEN.exec(part.trim())?.[1];
     return index === undefined ? undefined : this.tokens[Number(index)];
   }
 
-  /** A part of the text as it was written. */
+  /** Returns a part of the text as it was written. */
   sourceOf(part: string): string {
     return part.replace(TOKEN, (_, index: string) => this.tokens[Number(index)]?.source ?? '');
   }
 
-  /** A literal; what is none is text. Expressions are not evaluated. */
+  /** Returns the value of a literal. Anything else counts as text; expressions aren't evaluated. */
   parseValue(part: string): Value {
     const trimmed = part.trim();
     const token = this.token(trimmed);
@@ -75,7 +80,7 @@ export class ClosedSql {
   }
 }
 
-/** Cuts at the commas that stand outside parentheses. */
+/** Splits text at the commas outside parentheses. */
 export function splitAtCommas(text: string): string[] {
   const parts = [''];
   let depth = 0;

@@ -8,7 +8,7 @@ const valueOf = (row: Row, column: string): Value => row[column] ?? null;
 const readsAsNumber = (value: Value): boolean =>
   value !== null && String(value).trim() !== '' && !Number.isNaN(Number(value));
 
-/** A number equals the text that reads as it. */
+/** A number equals text with the same number. */
 const isLooselyEqual = (one: Value, other: Value): boolean =>
   one === other ||
   (typeof one !== typeof other &&
@@ -16,7 +16,7 @@ const isLooselyEqual = (one: Value, other: Value): boolean =>
     readsAsNumber(other) &&
     Number(one) === Number(other));
 
-/** Two texts are compared as texts, everything else as numbers; what is none is in no order. */
+/** Compares two texts as text, everything else as numbers. What isn't a number passes no comparison. */
 function compared(passes: (one: string | number, other: string | number) => boolean) {
   const number = (value: Value) => (value === null ? NaN : Number(value));
   return (one: Value, other: Value): boolean =>
@@ -49,7 +49,7 @@ const IN = /^(\w+)\s+IN\s*\((.*)\)/is;
 const LIKE = new RegExp(`^(\\w+)\\s+LIKE\\s+(${ANY_TOKEN})`, 'i');
 const COMPARISON = /^(\w+)\s*(!=|<>|>=|<=|>|<|=)(.*)$/s;
 
-/** One condition; what fits no form lets every row pass. */
+/** Returns the test for one condition. An unsupported condition lets every row pass. */
 function evaluateCondition(sql: ClosedSql, condition: string): Test {
   const [, nullColumn, isNot] = NULL.exec(condition) ?? [];
   if (nullColumn) return (row) => (valueOf(row, nullColumn) === null) !== Boolean(isNot);
@@ -62,7 +62,7 @@ function evaluateCondition(sql: ClosedSql, condition: string): Test {
 
   const [, textColumn, given = ''] = LIKE.exec(condition) ?? [];
   const pattern = sql.token(given);
-  // A text in double quotes is no pattern.
+  // Text in double quotes isn't a pattern.
   if (textColumn && typeof pattern?.value === 'string' && pattern.value && !pattern.source.startsWith('"')) {
     const wanted = likePattern(pattern.value);
     return (row) => wanted.test(String(valueOf(row, textColumn) ?? ''));
@@ -77,7 +77,7 @@ function evaluateCondition(sql: ClosedSql, condition: string): Test {
   return () => true;
 }
 
-/** The rows that a WHERE clause means: all its conditions joined by AND. There is neither OR nor nesting. */
+/** Returns the test for a WHERE clause. Conditions can be joined by AND; OR and nesting aren't supported. */
 export function evaluateWhere(sql: ClosedSql, clause: string): Test {
   const conditions = clause
     .split(/\sAND\s/i)

@@ -44,7 +44,7 @@ export class WebSQLiteDatabase implements TableStore {
     return keyValue.set(PREFIX + table, JSON.stringify(rows));
   }
 
-  /** Runs a script. It is cut at every ";", so no text in it may hold one. */
+  /** Runs a script. It is split at every ";", so no text in it may contain one. */
   async execAsync(script: string): Promise<void> {
     await this.loadSchemas();
     for (const statement of script.split(';')) await this.execSingle(statement);
@@ -54,7 +54,7 @@ export class WebSQLiteDatabase implements TableStore {
     return runStatement(this, new ClosedSql(statement.trim(), parameters));
   }
 
-  /** Its answer is the same whatever has happened. */
+  /** Returns the same result whatever the statement has done. */
   async runAsync(statement: string, ...parameters: unknown[]) {
     await this.loadSchemas();
     await this.execSingle(statement, ...parameters);

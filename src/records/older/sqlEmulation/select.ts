@@ -16,7 +16,7 @@ const RENAMED = /^(.+?)\s+AS\s+(\S+)$/is;
 
 const rank = (value: Value | undefined): string | number => value ?? '';
 
-/** By one column; equal rows keep their order. */
+/** Sorts by one column; equal rows keep their order. */
 function order(rows: readonly Row[], column: string, isDescending: boolean): Row[] {
   const sign = isDescending ? -1 : 1;
   return [...rows].sort((one, other) => {
@@ -26,7 +26,7 @@ function order(rows: readonly Row[], column: string, isDescending: boolean): Row
   });
 }
 
-/** Columns by name; functions and expressions have no value. */
+/** Selects columns by name. Functions and expressions have no value. */
 function projection(sql: ClosedSql, list: string): (row: Row) => Row {
   if (list.trim() === '*') return (row) => row;
   const items = splitAtCommas(list).map((item) => {

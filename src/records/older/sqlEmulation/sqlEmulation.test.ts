@@ -22,7 +22,7 @@ const SCHEMA = `
   );
   CREATE INDEX IF NOT EXISTS by_phone ON customers (phone);`;
 
-it('fills in defaults, the time of each insert among them', async () => {
+it('fills in column defaults, including the time of each insert', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-05T01:02:03Z') });
   await database.execAsync(SCHEMA);
   await database.runAsync('INSERT OR IGNORE INTO customers (id) VALUES (?)', 'a');

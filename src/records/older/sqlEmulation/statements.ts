@@ -5,7 +5,7 @@ import { newRow, parseCreateTable, type Row, type TableSchema, withColumn } from
 /** Where tables and their schemas are kept. */
 export interface TableStore {
   schemas: Readonly<Record<string, TableSchema>>;
-  /** Without a schema the table is forgotten, with its rows. */
+  /** Without a schema, the table is removed with its rows. */
   setSchema(table: string, schema?: TableSchema): Promise<void>;
   getTableData(table: string): Promise<Row[]>;
   setTableData(table: string, rows: readonly Row[]): Promise<void>;
@@ -32,7 +32,7 @@ function parseUpdate(sql: ClosedSql, assignments: string): Row {
   return changes;
 }
 
-/** What is understood of the statements that change something, with its parts. */
+/** The supported statements that change something, with the function that runs each. */
 const STATEMENTS: readonly (readonly [RegExp, Run])[] = [
   [
     /^CREATE\s+TABLE\s+(?:IF\s+NOT\s+EXISTS\s+)?(\w+)\s*\((.*)\)/is,
@@ -76,7 +76,7 @@ const STATEMENTS: readonly (readonly [RegExp, Run])[] = [
   [/^DROP\s+TABLE\s+(?:IF\s+EXISTS\s+)?(\w+)/i, async (store, _, table = '') => store.setSchema(table)],
 ];
 
-/** Runs one statement; what fits no rule changes nothing. */
+/** Runs one statement. An unsupported statement changes nothing. */
 export async function runStatement(store: TableStore, sql: ClosedSql): Promise<void> {
   for (const [form, run] of STATEMENTS) {
     const match = form.exec(sql.text);

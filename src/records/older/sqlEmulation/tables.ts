@@ -1,6 +1,6 @@
 import { type ClosedSql, CURRENT_TIME, currentTime, splitAtCommas, type Value } from './closedSql';
 
-/** The time of the insert, which each row takes anew. */
+/** Default that stands for the time of each insert. */
 const NOW = { now: true } as const;
 
 export interface TableSchema {
@@ -14,7 +14,7 @@ export type Row = Record<string, Value | undefined>;
 
 const CONSTRAINT = /^(?:PRIMARY\s+KEY|UNIQUE|CHECK|FOREIGN|CONSTRAINT)\b/i;
 const COLUMN = /^(\w+)\s+(\w+)(.*)$/s;
-/** A quoted text, a word or the beginning of a call; parentheses around it don't count. */
+/** Matches a quoted text, a word or the beginning of a call. Parentheses around it are ignored. */
 const DEFAULT = /\bDEFAULT\s+\(*\s*([^\s()]+\s*\(?)/i;
 
 function defaultOf(sql: ClosedSql, type: string, rest: string): TableSchema['defaults'][string] {
@@ -23,7 +23,7 @@ function defaultOf(sql: ClosedSql, type: string, rest: string): TableSchema['def
   return CURRENT_TIME.test(given) ? NOW : sql.parseValue(given);
 }
 
-/** What the parentheses of a CREATE TABLE define. */
+/** Reads the definitions in the parentheses of a CREATE TABLE. */
 export function parseCreateTable(sql: ClosedSql, definitions: string): TableSchema {
   const schema: TableSchema = { columns: [], defaults: {}, primaryKey: 'id' };
   for (const definition of splitAtCommas(definitions)) {
@@ -36,7 +36,7 @@ export function parseCreateTable(sql: ClosedSql, definitions: string): TableSche
   return schema;
 }
 
-/** The schema with one more column, whose default stays text. */
+/** Adds a column to a schema. Its default stays text. */
 export function withColumn(sql: ClosedSql, schema: TableSchema, name: string, rest: string): TableSchema {
   const given = /\bDEFAULT\s+(\S+)/i.exec(rest)?.[1];
   const token = given === undefined ? undefined : sql.token(given);

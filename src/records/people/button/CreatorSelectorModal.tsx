@@ -18,9 +18,9 @@ interface CreatorSelectorProps
     FilterOperations,
     Pick<FilterChoices, 'scopeOptions' | 'groupOptions' | 'teamOptions'>,
     Pick<CreatorFilter, 'selectedCreators' | 'selectedGroupIds' | 'selectedTeamIds'> {
-  /** The people. */
+  /** The people to pick from. */
   items: readonly PickOption[];
-  /** An empty list may still get its entries. */
+  /** More items may still arrive. */
   isLoading: boolean;
   selectedScope: ViewScope | null;
   search: string;
@@ -37,7 +37,7 @@ interface ShownList {
   onClear: () => void;
 }
 
-/** What is picked from under the chosen scope; most scopes need no list. */
+/** Returns the list to pick from under the selected scope; null for scopes without one. */
 function listUnder(scope: ViewScope | null, props: CreatorSelectorProps): ShownList | null {
   switch (scope) {
     case 'team':
@@ -75,7 +75,7 @@ function listUnder(scope: ViewScope | null, props: CreatorSelectorProps): ShownL
 const MAX_HEIGHT = 600;
 const SCREEN_SHARE = 0.64;
 
-/** Chooses whose records the lists show. Every touch counts at once; closing does nothing more. */
+/** Dialog for choosing whose records the lists show. Each tap applies at once; there is nothing to confirm. */
 export function CreatorSelectorModal(props: CreatorSelectorProps) {
   const { items, scopeOptions, selectedScope, search, onSearch, onClose } = props;
   const { height } = useWindowDimensions();

@@ -7,14 +7,14 @@ import { clamp, FloatingButton, homePlace, type Point, snapPlace } from './Float
 const AREA = { width: 412, height: 800 };
 const HOME = { x: 348, y: 668 };
 
-it('has a place in any area', () => {
+it('places the button inside the page, whatever its size', () => {
   expect(homePlace({ right: 12, bottom: 80 }, AREA)).toEqual(HOME);
   expect(clamp({ x: 999, y: -5 }, AREA)).toEqual({ x: 352, y: 8 });
   expect(clamp({ x: 50, y: 50 }, { width: 40, height: 40 })).toEqual({ x: 8, y: 8 });
   expect([179, 180].map((x) => snapPlace({ x, y: 100 }, AREA).x)).toEqual([8, 352]);
 });
 
-describe('the button', () => {
+describe('the floating button', () => {
   let place: Point;
   let arrive: () => void;
   let button: FloatingButton;
@@ -53,7 +53,7 @@ describe('the button', () => {
     vi.useRealTimers();
   });
 
-  it('rests at home, and shrinks when it is left alone', async () => {
+  it('starts in its corner and shrinks when unused', async () => {
     const appearing = appear();
     await settled();
     await appearing;
@@ -64,7 +64,7 @@ describe('the button', () => {
     expect(button.current().isSmall).toBe(true);
     expect(stored()).toEqual({ ...HOME, collapsed: true });
 
-    // Small, it only comes back at first.
+    // The first tap only restores the small button.
     touch({ x: 3, y: 1 });
     expect(button.current()).toMatchObject({ isSmall: false, isOpen: false });
     touch({ x: 0, y: 0 });
@@ -76,7 +76,7 @@ describe('the button', () => {
     expect(button.current().isSmall).toBe(true);
   });
 
-  it('is dragged, keeps to the nearer side and stays there', async () => {
+  it('snaps to the nearer side when dragged and stays there', async () => {
     void appear('stats');
     await settled();
     touch({ x: -3, y: -2 });
@@ -93,7 +93,7 @@ describe('the button', () => {
     expect(stored()).toBeUndefined();
   });
 
-  it('stays inside when the page gets smaller, and where it is while the page is hidden', async () => {
+  it("stays inside a shrinking page and doesn't move while the page is hidden", async () => {
     void appear();
     await settled();
     await button.fit({ width: 0, height: 0 });
@@ -103,7 +103,7 @@ describe('the button', () => {
     expect(place).toEqual({ x: 8, y: 340 });
   });
 
-  it('follows the corner of the page as long as nobody has dragged it', async () => {
+  it('sticks to the page corner until it is dragged', async () => {
     storedEntries.set('floating_filter_btn_pos_v2:customer', JSON.stringify({ ...HOME, y: HOME.y - 56 }));
     void appear();
     await settled();
@@ -114,7 +114,7 @@ describe('the button', () => {
   });
 
   it.each(['{', '{"x":"12","y":3,"collapsed":true}', '{"collapsed":true}'])(
-    'takes the stored place %s for none',
+    'ignores the invalid stored position %s',
     async (text) => {
       storedEntries.set('floating_filter_btn_pos_v2:customer', text);
       void appear();

@@ -1,12 +1,12 @@
 import { Watched } from '@/core/lib/Watched';
 import { jsonEntry } from '@/core/storage/jsonEntry';
 
-/** Where the floating button is, how it is touched and when it makes itself small. The component draws it. */
+/** Position, touches and shrinking of the floating button. The component draws it. */
 
 export const BUTTON_SIZE = 52;
 const MARGIN = 8;
 const SHRINK_AFTER_MS = 3_500;
-/** Fingers are never quite still: a shorter way, sideways and up or down together, is a tap. */
+/** Shorter movements, horizontal and vertical added up, count as a tap, since fingers are never quite still. */
 const DRAG_FROM = 5;
 
 export interface Point {
@@ -19,7 +19,7 @@ interface Area {
   height: number;
 }
 
-/** How far the resting place of a new button is from the right and lower edges. */
+/** Distance of a new button from the right and bottom edges. */
 interface Offsets {
   right: number;
   bottom: number;
@@ -38,29 +38,29 @@ export const homePlace = ({ right, bottom }: Offsets, area: Area): Point =>
 
 const isOnLeft = ({ x }: Point, { width }: Area): boolean => x + BUTTON_SIZE / 2 < width / 2;
 
-/** At the nearer side, at its height. */
+/** Returns the place at the nearer side, at the same height. */
 export const snapPlace = (place: Point, area: Area): Point => ({
   x: isOnLeft(place, area) ? MARGIN : farthest(area.width),
   y: place.y,
 });
 
-/** Moves what is on the screen. */
+/** Moves the button on the screen. */
 export interface ButtonMotion {
   put(place: Point): void;
-  /** Calls back when it has arrived, not when something has held it up. */
+  /** Calls `onArrival` at the end, but not when the movement is interrupted. */
   glide(place: Point, onArrival: () => void): void;
-  /** Stops it; answers where it is. */
+  /** Stops the movement and returns the current position. */
   hold(): Point;
 }
 
 export interface ButtonLook {
-  /** Nothing is drawn before its place is known. */
+  /** False until the position is known; nothing is drawn before. */
   isPlaced: boolean;
-  /** Where it rests, for the label beside it. */
+  /** Whether it rests on the left, so that its label goes on the right. */
   isOnLeft: boolean;
   isSmall: boolean;
   isHeld: boolean;
-  /** The selector is open. */
+  /** Whether the selector is open. */
   isOpen: boolean;
 }
 
@@ -100,7 +100,7 @@ export class FloatingButton extends Watched<ButtonLook> {
     this.entry = storedPlace(pageKey);
   }
 
-  /** Answers what ends it. */
+  /** Returns a function that stops the button. */
   start(): () => void {
     this.isGone = false;
     return () => {
@@ -109,7 +109,7 @@ export class FloatingButton extends Watched<ButtonLook> {
     };
   }
 
-  /** The page has this size now; while it is hidden it has none. */
+  /** To be called with each new size of the page, which is 0 while the page is hidden. */
   async fit(area: Area): Promise<void> {
     if (area.width === 0 || area.height === 0) return;
     const isFirst = this.area === null;
@@ -172,8 +172,8 @@ export class FloatingButton extends Watched<ButtonLook> {
   }
 
   /**
-   * A dragged button lies at a side. Any other follows the page's corner, like the other buttons there: the same page
-   * is higher without the tab bar, lower with the keyboard, and as wide as a browser's window is made.
+   * A button that was dragged stays at its side. Otherwise it follows the corner of the page, like the other
+   * buttons there: the height changes with the tab bar and the keyboard, the width with the browser's window.
    */
   private restIn(area: Area, last: Point | null): void {
     const isAtSide = last !== null && last.x === snapPlace(last, area).x;
@@ -198,7 +198,7 @@ export class FloatingButton extends Watched<ButtonLook> {
     }, SHRINK_AFTER_MS);
   }
 
-  /** Where it is not stored, the button begins at home the next time. */
+  /** Errors are ignored: only the position for the next start is lost. */
   private save(): void {
     void this.entry.write({ ...this.place, collapsed: this.current().isSmall }).catch(() => undefined);
   }

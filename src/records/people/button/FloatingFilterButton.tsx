@@ -19,16 +19,16 @@ import { useFilterState } from './useFilterState';
 interface FloatingFilterButtonProps {
   /** Holds the page's choice. */
   people: PagePeople;
-  /** Gives `people` the new choice, and reloads what depends on it. */
+  /** Must pass the new choice to `people` and reload what depends on it. */
   onFilterChange?: (filter: CreatorFilter) => void;
-  /** How far from the lower and right edges a new button rests. */
+  /** Distance of a new button from the bottom and right edges. */
   bottomOffset?: number;
   rightOffset?: number;
 }
 
 /**
- * Floats over a list and chooses whose records it shows. Drawn last in a page it covers the whole of it, and lets every
- * touch through but those on the button.
+ * A floating button that chooses whose records a list shows. Render it last: it covers the whole page, but only
+ * the button itself takes touches.
  */
 export function FloatingFilterButton(props: FloatingFilterButtonProps) {
   const { filter } = useWatched(props.people);
@@ -165,7 +165,7 @@ const LONGEST_LABEL = 240;
 
 const styles = StyleSheet.create({
   place: { position: 'absolute', top: 0, left: 0, width: BUTTON_SIZE, height: BUTTON_SIZE },
-  // Beside the button: above it stand the other floating buttons of the page.
+  // Beside the button, since the page's other floating buttons are above it.
   label: { position: 'absolute', width: LONGEST_LABEL, height: BUTTON_SIZE, justifyContent: 'center' },
   labelFromLeft: { left: BUTTON_SIZE + space.s, alignItems: 'flex-start' },
   labelFromRight: { right: BUTTON_SIZE + space.s, alignItems: 'flex-end' },

@@ -9,14 +9,14 @@ import { PickRow } from '@/ui/lists/PickList';
 
 interface MultiPickListProps {
   items: readonly { id: string; name: string; sub?: string }[];
-  /** Ids. */
+  /** Ids of the selected items. */
   selected: readonly string[];
   onToggle: (id: string) => void;
   emptyText: string;
   isLoading?: boolean;
   search: string;
   onSearch: (text: string) => void;
-  /** Scrolls along above the search field. */
+  /** Shown above the search field; scrolls with the list. */
   header?: ReactNode;
 }
 

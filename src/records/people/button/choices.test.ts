@@ -55,7 +55,7 @@ describe('in the network edition', () => {
     expect(ids(choices.teamOptions)).toContain(teams.kashgar);
   });
 
-  it('offers only the own records while the account cannot be asked', async () => {
+  it("offers only the user's own records while the account can't be loaded", async () => {
     await signInOnPhone(company, people.admin);
     company.faults.refuse('GET /api/v1/user/me');
     expect(await load()).toMatchObject({
@@ -65,7 +65,7 @@ describe('in the network edition', () => {
     });
   });
 
-  it('tells people of one name apart', () => {
+  it('adds phone numbers to tell people with the same name apart', () => {
     expect(
       creatorsFrom([
         { phone: '1', name: ' 王磊 ' },
@@ -81,7 +81,7 @@ describe('in the network edition', () => {
   });
 });
 
-it('offers the names on the phone in the offline edition', async () => {
+it('offers the names stored on the phone in the offline edition', async () => {
   await setAppMode('offline');
   const nobody = await load();
   expect(nobody).toMatchObject({ scopeOptions: ['team'], displayId: '' });
@@ -91,10 +91,10 @@ it('offers the names on the phone in the offline edition', async () => {
   expect(ids(await creatorItems(await load()))).toEqual(['李娜', '王磊']);
 });
 
-describe('the switches of the company', () => {
+describe('the company settings of the filter button', () => {
   const setPages = (pages: object) => company.setSetting('floating_filter_pages', pages);
 
-  it('are asked for once a minute, and the last ones hold without an answer', async () => {
+  it('are requested once for concurrent reads and stay cached when the backend fails', async () => {
     await signInOnPhone(company, people.wangLei);
     company.setSetting('floating_filter_scope', 'team');
     setPages({ stats: false });
@@ -119,13 +119,13 @@ describe('the switches of the company', () => {
       { enabled: false, pages: { photo: null } },
       { enabled: false, scope: 'all', pages: { photo: true } },
     ],
-  ])('read %o as %o', async (floatingFilter, expected) => {
+  ])('are read from %o as %o', async (floatingFilter, expected) => {
     company.faults.answer('GET /api/v1/settings', 200, { data: { floatingFilter } });
     expect(await getFloatingFilterConfig()).toEqual(expected);
   });
 });
 
-it('names the present choice', async () => {
+it('labels the current filter selection', async () => {
   const creators = [{ id: '1', name: '王磊' }];
   const network: FilterChoices = {
     ...NO_CHOICES,

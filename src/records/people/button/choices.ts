@@ -18,13 +18,13 @@ export interface GroupOption extends PickOption {
   teamId: string;
 }
 
-/** What the selector offers to whoever is signed in. */
+/** What the selector offers to the signed-in user. */
 export interface FilterChoices {
   /** Null until it is known. */
   edition: AppMode | null;
-  /** The name under which the signed-in user appears among the people; empty when there is none. */
+  /** The signed-in user's name in the list of people; empty when there is none. */
   displayId: string;
-  /** How far the account sees by itself; null when that is not known. */
+  /** The scope that applies to the account while none is chosen; null when unknown. */
   accountScope: ViewScope | null;
   scopeOptions: readonly ViewScope[];
   creators: readonly PickOption[];
@@ -45,7 +45,7 @@ export const NO_CHOICES: FilterChoices = {
 type Show = (part: Partial<FilterChoices>) => void;
 
 const RANKS: Readonly<Record<ScopeCap, number>> = { self: 0, own_group: 1, team: 2, all: 3 };
-/** The least cap under which ordinary users may choose a scope. */
+/** The lowest cap at which ordinary users may choose a scope. */
 const NEEDED_CAP: Readonly<Record<ViewScope, ScopeCap>> = {
   self: 'self',
   group: 'own_group',
@@ -55,7 +55,7 @@ const NEEDED_CAP: Readonly<Record<ViewScope, ScopeCap>> = {
   all: 'all',
 };
 
-/** In the order in which they are offered. */
+/** Returns the scopes that a user may choose, in display order. */
 export function scopesFor(role: unknown, hasGroup: boolean, cap: ScopeCap): ViewScope[] {
   const all = VIEW_SCOPES.map(({ value }) => value);
   if (isAdministrator(role)) return all;
@@ -68,12 +68,12 @@ function accountScopeOf(role: unknown, viewScope: unknown): ViewScope {
   return viewScope === 'own_group' || viewScope === 'group' ? 'group' : 'self';
 }
 
-/** Fails without an answer in JSON. */
+/** Throws when the answer isn't JSON. */
 async function ask<Data>(path: string): Promise<ApiEnvelope<Data>> {
   return Object((await (await apiFetch(path)).json()) as unknown) as ApiEnvelope<Data>;
 }
 
-/** Undefined when the backend answers anything but a list. */
+/** Returns undefined when the answer isn't a list. */
 export async function askList(path: string): Promise<Fields[] | undefined> {
   const { code, data } = await ask<Fields[]>(path);
   return code === 200 && Array.isArray(data) ? data : undefined;
@@ -86,7 +86,10 @@ export const groupFrom = (group: Fields): GroupOption => ({
   teamId: text(firstFilled(group, 'teamId', 'team_id')),
 });
 
-/** An answer that is no list shows nothing, none at all the empty list. Answers whether the list came. */
+/**
+ * Returns whether the list was loaded. A request that fails shows an empty list; an answer that isn't a list
+ * changes nothing.
+ */
 async function loadList(path: string, show: (list: Fields[]) => void): Promise<boolean> {
   try {
     const list = await askList(path);
@@ -119,7 +122,7 @@ async function loadScopes(cap: ScopeCap, show: Show): Promise<boolean> {
   return loaded.every(Boolean);
 }
 
-/** Options of one name are told apart by what stands beside them; the others keep their bare names. */
+/** Adds `beside` to the names that occur more than once. */
 export function toldApart(options: readonly (PickOption & { beside: string })[]): PickOption[] {
   const counts = new Map<string, number>();
   for (const { name } of options) counts.set(name, (counts.get(name) ?? 0) + 1);
@@ -129,13 +132,13 @@ export function toldApart(options: readonly (PickOption & { beside: string })[])
   }));
 }
 
-/** Teams name their groups alike ("一组"). */
+/** Different teams use the same names for their groups ("一组"). */
 export const groupsApart = (groups: readonly GroupOption[], teams: readonly PickOption[]): PickOption[] =>
   toldApart(
     groups.map((group) => ({ ...group, beside: teams.find(({ id }) => id === group.teamId)?.name ?? '' })),
   );
 
-/** People by their phone number; those of one name are told apart by it. */
+/** Converts people to options with the phone number as id. It is added to names that occur more than once. */
 export const creatorsFrom = (people: readonly Fields[]): PickOption[] =>
   toldApart(
     people
@@ -147,7 +150,7 @@ export const creatorsFrom = (people: readonly Fields[]): PickOption[] =>
       })),
   );
 
-/** Shows the choices as they come; answers whether all have. */
+/** Loads the choices and shows them as they arrive. Returns whether all of them did. */
 export async function loadFilterChoices(cap: ScopeCap, show: Show): Promise<boolean> {
   const [edition, displayId] = await Promise.all([getAppModeOr('network'), readDisplayName()]);
   if (edition === 'offline') {
@@ -167,7 +170,7 @@ export async function loadFilterChoices(cap: ScopeCap, show: Show): Promise<bool
 const withName = (people: readonly PickOption[], name: string): readonly PickOption[] =>
   !name || people.some((person) => person.name === name) ? people : [...people, { id: name, name }];
 
-/** The offline edition knows people by their names only. */
+/** Offline, people are only known by name. */
 async function namesOnPhone(displayId: string): Promise<readonly PickOption[]> {
   try {
     const names = (await getAllCreators()).filter(Boolean).map((name) => ({ id: name, name }));
@@ -179,7 +182,7 @@ async function namesOnPhone(displayId: string): Promise<readonly PickOption[]> {
   return [{ id: NOBODY_KNOWN, name: NOBODY_KNOWN }];
 }
 
-/** The people to pick from, the signed-in user always among them. */
+/** Returns the people to pick from, always including the signed-in user. */
 export async function creatorItems({
   edition,
   creators,

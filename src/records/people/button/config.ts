@@ -10,7 +10,7 @@ import { userRole } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { type Fields, lookUp } from '@/records/base/fields';
 
-/** Where the company lets the filter button appear, and how far ordinary users may look. */
+/** The company's settings for the filter button: where it appears, and how much ordinary users may see. */
 export interface FloatingFilterConfig {
   enabled: boolean;
   scope: ScopeCap;
@@ -47,13 +47,16 @@ const fetchConfig = sharedRun(async (): Promise<FloatingFilterConfig> => {
   return mine.config;
 });
 
-/** What is asked for then belongs to the session before. */
+/** A request still in flight belongs to the previous session. */
 registerMemoryCache(() => {
   held = { config: null, at: 0 };
   fetchConfig.forget();
 });
 
-/** Up to a minute old unless forced. Without an answer the last one, else everything is on. */
+/**
+ * Returns settings that are at most a minute old; `force` always asks the backend. Without an answer, returns
+ * the last known ones or the defaults.
+ */
 export async function getFloatingFilterConfig(force = false): Promise<FloatingFilterConfig> {
   if (!force && held.config && Date.now() - held.at < FRESH_MS) return held.config;
   try {
@@ -66,11 +69,11 @@ export async function getFloatingFilterConfig(force = false): Promise<FloatingFi
 export const isPageEnabled = (config: FloatingFilterConfig | null | undefined, page: string): boolean =>
   config?.enabled === true && (lookUp(config.pages ?? {}, page) ?? true);
 
-/** For administrators the button is on, but for pages where it is switched off. */
+/** Administrators always have the button, except on pages where it is switched off. */
 const forUser = async (config: FloatingFilterConfig): Promise<FloatingFilterConfig> =>
   isAdministrator(await userRole.read()) ? { ...config, enabled: true } : config;
 
-/** As the backend told last. */
+/** Returns the last known settings without a request. */
 export const knownFilterConfig = (): Promise<FloatingFilterConfig> => forUser(held.config ?? DEFAULT);
 
 export const askFilterConfig = async (): Promise<FloatingFilterConfig> =>

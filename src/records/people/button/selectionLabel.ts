@@ -3,7 +3,7 @@ import { type CreatorFilter, VIEW_SCOPES, type ViewScope } from '../filter';
 
 const labelOf = (scope: ViewScope): string => VIEW_SCOPES.find(({ value }) => value === scope)?.label ?? '';
 
-/** Whose records are shown while no scope is chosen. */
+/** Returns the label while no scope is chosen. */
 function labelWithoutScope(
   { selectedCreator }: CreatorFilter,
   { edition, accountScope, scopeOptions, displayId }: FilterChoices,
@@ -17,7 +17,7 @@ function labelWithoutScope(
   return scopeOptions.length === 0 || scopeOptions.includes('all') ? labelOf('all') : '按权限显示';
 }
 
-/** One picked group or team by its name, several by their number. */
+/** Returns the name of a single picked group or team, or the number of several. */
 function picked(
   what: string,
   unit: string,
@@ -29,14 +29,14 @@ function picked(
   return name === undefined ? null : `${what} · ${name}`;
 }
 
-/** The present choice in a few words. */
+/** Describes the current choice in a few words. */
 export function selectionLabel(
   filter: CreatorFilter,
   choices: FilterChoices,
   creators: readonly PickOption[],
 ): string {
   const { scope, selectedCreators, selectedGroupIds, selectedTeamIds } = filter;
-  // In the network edition the choice counts before the backend has told what may be chosen.
+  // In the network edition, a choice applies even before the backend has sent the available scopes.
   const isChosen = scope && (choices.edition === 'network' || choices.scopeOptions.length > 0);
   if (!isChosen) return labelWithoutScope(filter, choices, creators);
   const groups = () => picked('按小组', '个组', selectedGroupIds, choices.groupOptions);

@@ -9,7 +9,7 @@ import type { ScopeCap } from './config';
 import type { CreatorFilter } from '../filter';
 import type { PagePeople } from '../PagePeople';
 
-/** What the signed-in user may choose; `complete` asks again for what could not be loaded. */
+/** Loads what the signed-in user may choose. `complete` retries what couldn't be loaded. */
 function useFilterChoices(cap: ScopeCap) {
   const [choices, setChoices] = useState(NO_CHOICES);
   const [attempt, setAttempt] = useState(0);
@@ -32,7 +32,10 @@ function useFilterChoices(cap: ScopeCap) {
   return { choices, isLoading: state === 'loading', complete };
 }
 
-/** What the user may choose on a page, and the means to do so. `isOpen`: the selector is. */
+/**
+ * Returns what the user may choose on a page, and the operations for it. `isOpen`: whether the selector is
+ * open.
+ */
 export function useFilterState(
   page: PagePeople,
   isOpen: boolean,

@@ -9,7 +9,7 @@ import { readFileLists } from '@/records/files/fileLists';
 import { countOf, listOf, type Lists } from '../../data/backupData';
 import type { DateRange, RecordCount } from '../../logs/history';
 
-/** What the history tells of a backup. */
+/** The figures of a backup that its history entry shows. */
 
 const ASKED_AT_ONCE = 6;
 const LONGEST_ASKING_MS = 5000;
@@ -20,7 +20,7 @@ async function billsOnPhone(customerIds: readonly string[]): Promise<unknown[]> 
   return lists.flatMap(({ kind, files }) => (kind === 'bill' ? files : []));
 }
 
-/** It takes a request for each customer: those that were answered in time. */
+/** Returns the bills that arrive in time, since each customer takes a request. */
 async function billsOnBackend(customerIds: readonly string[]): Promise<unknown[]> {
   const found: unknown[][] = [];
   let isOver = false;
@@ -34,7 +34,10 @@ async function billsOnBackend(customerIds: readonly string[]): Promise<unknown[]
 
 const isPdf = ({ file_type, file_path }: Fields) => file_type === 'pdf' || String(file_path).endsWith('.pdf');
 
-/** The bills are those that these customers have here, also when the data come from a file. Never fails. */
+/**
+ * Counts photos, bills and PDF files. The bills are those that the customers have now, even if the data comes
+ * from a file. Never throws.
+ */
 export async function calculateDetailedCounts(data: Lists) {
   const customers = listOf(data, 'customers');
   const ids = customers.map(({ id }) => String(id));

@@ -77,10 +77,10 @@ beforeEach(() => {
   });
 });
 
-describe('offline', () => {
+describe('in the offline edition', () => {
   beforeEach(fillPhone);
 
-  it('records a backup once however often it is asked for, and shares it again while it is there', async () => {
+  it('a double tap makes one backup, which can be shared again until its file is deleted', async () => {
     await Promise.all([handleExport(screen), handleExport(screen)]);
     // Two photos, the odometer with a receipt, a bill and a contract.
     expect(said()).toContain('6 个照片或附件不在此文件中，请另用「导出ZIP（含照片）」备份');
@@ -94,7 +94,7 @@ describe('offline', () => {
     expect(dialog.title).toBe('文件不存在');
   });
 
-  it('tells what a backup lacks, and shares it where the download folder is refused', async () => {
+  it('reports what a backup lacks, and shares it if the download folder is not accessible', async () => {
     permissionStates.set('storage', 'denied');
     sqliteFaults.fail = (sql) => sql.includes('FROM reminders');
     await removeFile(`${documentFolder}photos/toll.jpg`);
@@ -107,7 +107,7 @@ describe('offline', () => {
       .toContain(`${documentFolder}数据备份/数据备份（含照片）_`);
   });
 
-  it("leaves a minute's earlier copy in the download folder alone", async () => {
+  it("a second ZIP backup in the same minute doesn't overwrite the first", async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     onTestFinished(() => void vi.useRealTimers());
     await handleExportZIP(screen);
@@ -116,7 +116,7 @@ describe('offline', () => {
     expect(said()).toMatch(/_\d{4}_2\.zip\n/);
   });
 
-  it("leaves only the newest backups in the app's own folders, where nobody could remove them", async () => {
+  it("keeps only the three newest backups in the app's own folders", async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     onTestFinished(() => void vi.useRealTimers());
     const daysIn = async (folder: string) =>
@@ -148,7 +148,7 @@ describe('offline', () => {
   });
 
   it.each([handleExport, handleExportZIP, handleExportPhotosOnly])(
-    '%o leaves nothing on a full disk',
+    '%o leaves no file behind when the disk is full',
     async (flow) => {
       let writes = 0;
       fileFaults.fail = (operation) => operation === 'write' && ++writes > 1;
@@ -162,40 +162,43 @@ describe('offline', () => {
   it.each([
     ['JSON', handleExport, handleImport],
     ['ZIP', handleExportZIP, handleImportZIP],
-  ])('%s brings what stood in the calendar to another phone, once', async (_, backUp, restore) => {
-    const plan = { status: '有意向', follow_up_date: '2099-01-03', follow_up_time: '15:00' };
-    const inCalendar = await addLocalCustomer({ shop_sign_name: '天山超市', ...plan });
-    await addLocalCustomer({ shop_sign_name: '没同步', ...plan });
-    await markCalendarSynced(inCalendar.id, '43');
-    await backUp(screen);
-    if (backUp === handleExportZIP) await press('打开 / 分享');
-    await expect.poll(() => shareSheet.shared.length).toBe(1);
-    const backup = await readBytes(shareSheet.shared[0]!.uri);
-    const restoreIn = async (mode: string, content = backup) => {
-      await willPick(content);
-      await restore(screen);
-      await press(mode);
-    };
-    const days = () => [...calendarBook.events.values()].map(({ startAt }) => startAt.getDate()).sort();
+  ])(
+    'a %s restore recreates the calendar events on another phone, without duplicates',
+    async (_, backUp, restore) => {
+      const plan = { status: '有意向', follow_up_date: '2099-01-03', follow_up_time: '15:00' };
+      const inCalendar = await addLocalCustomer({ shop_sign_name: '天山超市', ...plan });
+      await addLocalCustomer({ shop_sign_name: '没同步', ...plan });
+      await markCalendarSynced(inCalendar.id, '43');
+      await backUp(screen);
+      if (backUp === handleExportZIP) await press('打开 / 分享');
+      await expect.poll(() => shareSheet.shared.length).toBe(1);
+      const backup = await readBytes(shareSheet.shared[0]!.uri);
+      const restoreIn = async (mode: string, content = backup) => {
+        await willPick(content);
+        await restore(screen);
+        await press(mode);
+      };
+      const days = () => [...calendarBook.events.values()].map(({ startAt }) => startAt.getDate()).sort();
 
-    await takeNewPhone();
-    permissionStates.set('calendar', 'denied');
-    await restoreIn('智能模式（推荐）');
-    expect(said()).toContain('2 个跟进和预约没有写入系统日历');
-    permissionStates.set('calendar', 'granted');
-    await restoreIn('智能模式（推荐）');
-    expect(said()).not.toContain('系统日历');
-    expect(days()).toEqual([1, 3]);
+      await takeNewPhone();
+      permissionStates.set('calendar', 'denied');
+      await restoreIn('智能模式（推荐）');
+      expect(said()).toContain('2 个跟进和预约没有写入系统日历');
+      permissionStates.set('calendar', 'granted');
+      await restoreIn('智能模式（推荐）');
+      expect(said()).not.toContain('系统日历');
+      expect(days()).toEqual([1, 3]);
 
-    // The app was installed anew: its events are still there.
-    const events = new Map(calendarBook.events);
-    await takeNewPhone();
-    calendarBook.events = events;
-    for (const mode of ['跳过模式', '全覆盖模式']) await restoreIn(mode);
-    expect(days()).toEqual([1, 3]);
-  });
+      // After the app was reinstalled, its calendar events are still there.
+      const events = new Map(calendarBook.events);
+      await takeNewPhone();
+      calendarBook.events = events;
+      for (const mode of ['跳过模式', '全覆盖模式']) await restoreIn(mode);
+      expect(days()).toEqual([1, 3]);
+    },
+  );
 
-  it('ZIP brings the contract that waits in a draft', async () => {
+  it('a ZIP backup includes the contract file of a draft', async () => {
     const contract = { id: '合同', file_uri: await fileOf('合同.jpg') } as CustomerFile;
     await saveDraftCustomer({ shop_sign_name: '草稿店', draft_contracts: [contract] });
     await handleExportZIP(screen);
@@ -210,7 +213,7 @@ describe('offline', () => {
     expect(await readText(draft.draft_contracts![0]!.file_uri)).toBe('合同.jpg');
   });
 
-  it('JSON brings the pictures that visits hold, also one that is written in lines', async () => {
+  it('a JSON backup includes pictures embedded in visits, even with line breaks in their data', async () => {
     const lines = 'data:image/png;base64,AAAA\nBBBB';
     await addLocalVisit('c1', { id: 'v2', images: [lines] });
     const before = (await getLocalVisits('c1')).map(({ images }) => images);
@@ -223,7 +226,7 @@ describe('offline', () => {
     expect((await getLocalVisits('c1')).map(({ images }) => images)).toEqual(before);
   });
 
-  it('tells how many follow-ups of an older backup stand in no calendar, and writes none', async () => {
+  it('reports the follow-ups of an older backup that have no calendar event, but creates none', async () => {
     const plan = { status: '有意向', follow_up_date: '2099-01-03' };
     await willPick(JSON.stringify({ customers: [{ id: 'a', ...plan }, { id: 'b' }] }));
     await handleImport(screen);
@@ -244,7 +247,7 @@ describe('offline', () => {
     ['a cut-off archive', archive.subarray(0, 90)],
     ['a customer without an id', archive],
     ['damaged data', damaged],
-  ])('changes nothing for %s', async (_, content) => {
+  ])('importing %s fails and changes nothing', async (_, content) => {
     const before = await readLocalCustomersRaw();
     const overwrite = () => handleImportZIP(screen).then(() => press('全覆盖模式'));
     for (const flow of [handleImport, handleImportPhotosOnly, overwrite]) {
@@ -264,7 +267,7 @@ describe('in the network edition', () => {
   const signIn = (phone: string) => setAppMode('network').then(() => signInOnPhone(company, phone));
 
   it.each([handleExport, handleExportZIP])(
-    '%o says when the backend has more photo records',
+    '%o warns when only the latest photo records were backed up',
     async (flow) => {
       await signIn(people.wangLei);
       await flow(screen);
@@ -276,7 +279,7 @@ describe('in the network edition', () => {
     },
   );
 
-  it("offers an account's backup to nobody else, who cannot clear it away either", async () => {
+  it("hides an account's backup history from other accounts, which can't clear it either", async () => {
     await signIn(people.wangLei);
     await handleExport(screen);
     await signIn(people.liNa);
@@ -286,7 +289,7 @@ describe('in the network edition', () => {
     expect(await getBackupHistory()).toHaveLength(1);
   });
 
-  it('exports nothing that is refused or not whole', async () => {
+  it('exports nothing when permission is denied or the backend fails', async () => {
     await signIn(people.liNa);
     await handleExportZIP(screen);
     expect(dialog.title).toBe('这个账号没开通导出权限');
@@ -303,7 +306,7 @@ describe('in the network edition', () => {
     expect(await listFolder(documentFolder)).toEqual([]);
   });
 
-  it('takes its own backup back, and sends only the leads that are new', async () => {
+  it("re-importing an account's own backup uploads only the new lead", async () => {
     await signIn(people.wangLei);
     await handleExport(screen);
     expect(said()).toMatch(/^导出成功: .*设备$/);
@@ -323,7 +326,7 @@ describe('in the network edition', () => {
     expect(await readLocalCustomersRaw()).toHaveLength(data.customers.length);
   });
 
-  it("whoever replaces the phone's data leaves the leads as colleagues have changed them since", async () => {
+  it("a full restore keeps a colleague's later changes to leads", async () => {
     await signIn(people.kashgarOwner);
     await handleExport(screen);
     const backup = await readBytes(shareSheet.shared[0]!.uri);
@@ -338,7 +341,7 @@ describe('in the network edition', () => {
   });
 
   it.each(['this phone', 'another'])(
-    'leads of the offline edition that %s has brought to the backend stay as they are by now',
+    'offline leads already uploaded by %s keep their later changes when imported again',
     async (phone) => {
       const lead = { id: `outcall_${phone}`, name: phone, phone: '1', created_at: TIME, updated_at: TIME };
       const followup = { id: phone, customer_id: lead.id, content: '老板不在', created_at: TIME };
@@ -372,7 +375,7 @@ describe('in the network edition', () => {
     },
   );
 
-  it('leads that a colleague hands on come with their follow-ups, and stay as they are when the file comes again', async () => {
+  it("imports a colleague's leads with their follow-ups; importing them again undoes no edits", async () => {
     await signIn(people.wangLei);
     await addLocalOutcallCustomer({ name: '交接', phone: '1' });
     const handedOn = async () => (await readLocalOutcallCustomers()).filter(({ name }) => name === '交接');
@@ -386,7 +389,7 @@ describe('in the network edition', () => {
     await appendLocalData(backup);
     const [{ id }] = (await handedOn()) as [Lead];
     expect(await getCachedFollowups(id)).toMatchObject([{ content: '月底再谈' }]);
-    // The next colleague to take them over knows none of this phone's ids.
+    // A backup has the backend's ids, since the next colleague's phone doesn't know those of this one.
     expect(await getAllLocalData()).toMatchObject({
       leadFollowups: [{ customer_id: id }],
       appointments: [{ customerId: id }],
@@ -398,7 +401,7 @@ describe('in the network edition', () => {
     expect((await getAllLocalData()).leadFollowups).toBeUndefined();
   });
 
-  it('while the backend takes no photos, those of an archive become the account’s on this phone', async () => {
+  it('keeps imported photos on the phone, for this account only, while uploads are disabled', async () => {
     await signIn(people.wangLei);
     company.setSetting('upload_camera', false);
     onTestFinished(() => company.setSetting('upload_camera', true));
@@ -412,7 +415,7 @@ describe('in the network edition', () => {
     expect(await restored()).toBe(0);
   });
 
-  it("sends an archive's customers to the backend, where they show at once", async () => {
+  it('uploads the customers of an archive and lists them at once', async () => {
     await signIn(people.wangLei);
     const { length } = await getLocalCustomers();
     await willPick(archiveOf({ 'data.json': { customers: [{ shop_sign_name: '新月面粉厂' }] } }));
@@ -422,7 +425,7 @@ describe('in the network edition', () => {
     expect(await getLocalCustomers()).toHaveLength(length + 1);
   });
 
-  it("an older archive changes its user's customer, though a colleague has the same one", async () => {
+  it('merging an archive updates one customer, even if a colleague has the same one', async () => {
     const shop = { shopSignName: '新月粮油', contactPhone: '1' };
     for (const owner of [people.kashgarOwner, people.wangLei])
       await company.as(owner).post('/api/v1/customers', shop);
@@ -440,7 +443,7 @@ describe('in the network edition', () => {
     expect(said()).toContain('更新：1');
   });
 
-  it('brings the branches of an offline archive to the backend once, also where a number was corrected', async () => {
+  it('uploads the branches of an offline archive once, even after a phone number was corrected', async () => {
     await signIn(people.wangLei);
     const customers = ['1', '2'].map((phone) => ({
       id: `local_${phone}`,
@@ -459,7 +462,7 @@ describe('in the network edition', () => {
     }
   });
 
-  it("a week's archive doubles no colleague's or renamed customer, and leaves branches their addresses", async () => {
+  it('re-importing an archive neither duplicates nor changes customers, even renamed ones', async () => {
     await signIn(people.wangLei);
     for (const address of ['人民东路', '解放北路'])
       await addLocalCustomer({ shop_sign_name: '百富饭馆', address });
@@ -483,7 +486,7 @@ describe('in the network edition', () => {
     expect(await shops()).toHaveLength(before.length);
   });
 
-  it('the offline edition’s branches of one name all come over, once', async () => {
+  it('uploads all same-named branches of an offline archive once, even after a lost connection', async () => {
     await signIn(people.wangLei);
     const streets = ['人民东路', '解放北路'];
     // One of them has no sign over its door.
@@ -492,7 +495,7 @@ describe('in the network edition', () => {
       [at === 0 ? 'shop_sign_name' : 'company_name']: '沙县小吃',
       address,
     }));
-    // The first time, the line is lost before they are sent.
+    // The first time, the connection breaks before they are sent.
     company.faults.refuse(({ method, path }) => method === 'POST' && path === '/api/v1/customers');
     for (const mode of ['合并（同名更新）', '跳过（只补新）', '合并（同名更新）']) {
       await willPick(archiveOf({ 'data.json': { customers } }));
@@ -506,7 +509,7 @@ describe('in the network edition', () => {
     }
   });
 
-  describe('drafts stay on the phone:', () => {
+  describe('drafts in an archive', () => {
     const names = async () =>
       (
         (await company.as(people.wangLei).get('/api/v1/customers?pageSize=500')).data as {
@@ -516,7 +519,7 @@ describe('in the network edition', () => {
     const drafts = async () =>
       (await readLocalCustomersRaw()).map(({ remark, draft_of }) => [remark, draft_of]);
 
-    it('whoever takes the archive back, and on another phone they are there again', async () => {
+    it('are restored only for the account that made them, and never uploaded', async () => {
       await signIn(people.wangLei);
       const [own] = await getLocalCustomers();
       await saveDraftCustomer({ shop_sign_name: '草稿店', remark: '新' });
@@ -550,7 +553,7 @@ describe('in the network edition', () => {
       expect((await readCustomer(own!.id)).customer).not.toMatchObject({ remark: '改到一半' });
     });
 
-    it('with the files that this phone has: others could never be sent', async () => {
+    it('keep only files that exist on this phone or on the backend', async () => {
       await signIn(people.wangLei);
       const here = await fileOf('here.jpg');
       const photos = [here, 'file:///documents/photos/lost.jpg', '/uploads/a.jpg'];
@@ -565,7 +568,7 @@ describe('in the network edition', () => {
       ]);
     });
 
-    it('those of any version are told from customers that only look like them', async () => {
+    it('are recognised from any app version, while finished customers are uploaded', async () => {
       await signIn(people.wangLei);
       company.faults.refuse('POST /api/v1/customers');
       const { id } = await addLocalCustomer({ shop_sign_name: '等网络' });
@@ -595,7 +598,7 @@ describe('in the network edition', () => {
     });
   });
 
-  it("an archive's customers leave the photos that the backend has, and replace it only after a question", async () => {
+  it("merging an archive keeps the backend's photos, and overwriting asks first", async () => {
     await signIn(people.wangLei);
     const file = 'file:///documents/photos/a.jpg';
     const [own] = await getLocalCustomers();
@@ -645,7 +648,7 @@ describe('in the network edition', () => {
     expect(said()).toBe('导出已关闭: 权限校验失败，请检查网络');
   });
 
-  it('fetches the photo archive with a session that had run out, and sends it up again', async () => {
+  it('downloads the photo archive despite an expired session, and can import it again', async () => {
     await signIn(people.wangLei);
     await screen.load();
     company.faults.answer('GET /api/v1/sync/photos/export', 401, {}, 2);

@@ -8,7 +8,7 @@ import { JSON_TYPE, ZIP_TYPE } from '../../fileNames';
 import { type BackupRecord, clearBackupHistory, deleteBackupRecord } from '../../logs/history';
 import type { DataScreen } from '../DataScreen';
 
-/** What is done with the records of the history, and the clearing of all data. No backup file is deleted with them. */
+/** Actions on history entries, and the deletion of all data. Neither deletes backup files. */
 
 export async function handleReshareRecord({ localFilePath, fileType }: BackupRecord): Promise<void> {
   if (!localFilePath) return showAlert('无法分享', '该备份文件未保存在本地，无法重新分享');

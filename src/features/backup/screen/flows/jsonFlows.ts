@@ -63,7 +63,7 @@ async function exportSnapshot(screen: DataScreen): Promise<void> {
   await leaveMessage('数据导出成功', `已导出客户 ${count} 条、拜访记录 ${countOf(snapshot, 'visits')} 条`);
 }
 
-/** Imports, and answers the texts of the dialog and of the message. */
+/** Imports the data and returns the texts for the dialog and the message. */
 type Mode = (
   data: BackupData,
   isNetwork: boolean,
@@ -114,7 +114,7 @@ function withoutMembers(data: BackupData, members: readonly Member[]): BackupDat
   return { ...data, ...none, unread: [...(data.unread ?? []), ...members] };
 }
 
-/** Null when the file is none; the user has been told. */
+/** Returns null if the file isn't a backup, after telling the user. */
 async function readBackup(uri: string): Promise<BackupData | null> {
   let refusal = '文件里没有识别到备份数据，请选择本应用「数据备份和迁移」导出的 .json 文件';
   try {

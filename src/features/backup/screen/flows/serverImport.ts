@@ -20,8 +20,8 @@ const MOST_EXAMPLES = 3;
 type Mode = ImportOptions['mode'];
 
 /**
- * Nobody else can open a file of this phone. A list that would come without some of its pictures must not take the
- * place of the one on the backend; a customer that is made anew has the others.
+ * Removes files that are only on this phone, since nobody else can open them. A list that would lose pictures
+ * is left out, so that it doesn't replace the one on the backend; new customers get the rest of it.
  */
 function withoutFiles(customer: unknown, mode: Mode): unknown {
   if (!isRecord(customer)) return customer;
@@ -66,7 +66,7 @@ function offerModes(screen: DataScreen, rows: Divided, owner: ImportOwner): void
   ]);
 }
 
-/** Null for all but an administrator who has one. */
+/** Returns the administrator's team; null for other users, or if there is none. */
 async function teamToOffer(): Promise<string | null> {
   const user = await getNetUser().catch(() => null);
   if (!isAdministrator(user?.role)) return null;
@@ -74,7 +74,7 @@ async function teamToOffer(): Promise<string | null> {
   return team === undefined ? null : String(team);
 }
 
-/** Done when the first question is on the screen. */
+/** Resolves when the first question is shown. */
 export async function importZipToServer(screen: DataScreen, fileUri: string): Promise<void> {
   if (!(await guardServerDataSwitch(screen, 'import'))) return;
   try {

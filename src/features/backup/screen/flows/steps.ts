@@ -15,7 +15,7 @@ import { WITH_PHOTOS } from '../../logs/history';
 import type { DataScreen } from '../DataScreen';
 import { dateRangeOf, recordCountOf } from './counts';
 
-/** What several flows do alike. */
+/** Steps that several flows have in common. */
 
 async function checkImport(): Promise<ExportDenialText | null> {
   const title = '导入已关闭';
@@ -30,7 +30,7 @@ async function checkImport(): Promise<ExportDenialText | null> {
   }
 }
 
-/** Whether the backend allows it; the user is told when it does not, or cannot be asked. */
+/** Whether the backend allows the export or import. If not, or if it can't be reached, tells the user. */
 export async function guardServerDataSwitch(screen: DataScreen, kind: 'export' | 'import'): Promise<boolean> {
   const title = '导出已关闭';
   const denial = await (kind === 'import'
@@ -42,13 +42,16 @@ export async function guardServerDataSwitch(screen: DataScreen, kind: 'export' |
 
 const LEADS: readonly Member[] = ['outcallCustomers', 'outcallFollowups', 'leadFollowups', 'appointments'];
 
-/** What stays out, and the line that says so at the end. */
+/** Stores that are left out, and the line that says so in the final message. */
 interface Withheld {
   members: readonly Member[];
   note: string;
 }
 
-/** The backend may let customers pass and leads not. Null when it cannot be asked; the user has been told. */
+/**
+ * Asks the backend whether leads have to be left out, since it may allow only customers. Returns null if it
+ * can't be reached, after telling the user.
+ */
 export async function askForLeads(screen: DataScreen, kind: 'export' | 'import'): Promise<Withheld | null> {
   const nothing = { members: [], note: '' };
   if ((await getAppMode()) !== 'network') return nothing;
@@ -59,7 +62,7 @@ export async function askForLeads(screen: DataScreen, kind: 'export' | 'import')
   return null;
 }
 
-/** Of a backup that was made. One that lacks a store does not quiet the reminder to make one. */
+/** Adds a finished backup to the history. If a store is missing in it, the reminder to make a backup stays. */
 export async function noteBackup(
   screen: DataScreen,
   uri: string,
@@ -78,7 +81,7 @@ export async function noteBackup(
   screen.reportDone();
 }
 
-/** For the message centre; the work is done without it too. */
+/** Adds an entry to the message centre. Errors are only logged. */
 export async function leaveMessage(title: string, content: string): Promise<void> {
   await addLocalMessage({ type: 'system', title, content }).catch((error: unknown) =>
     console.warn('[WifiSync] 消息未能保存:', error),

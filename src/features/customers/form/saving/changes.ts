@@ -6,24 +6,24 @@ import { type CustomerForm, customerFrom, type FormChanges } from '../customerFo
 import { entryKey } from '../FormFields';
 import { type EditedCustomer, ownNote } from '../openForm';
 
-/** The form, and the customer behind it as it is stored; null for a new one. */
+/** The form and the stored customer behind it; `edited` is null for a new one. */
 export interface FormChange {
   form: CustomerForm;
-  /** What would stand in the form without the user. */
+  /** The form without the user's changes. */
   untouched: CustomerForm;
   edited: EditedCustomer | null;
-  /** By the user: what the form has suggested is not among it. */
+  /** Changes by the user, without the form's suggestions. */
   entered: FormChanges;
 }
 
 export const isNewNote = ({ form, untouched, edited }: Omit<FormChange, 'entered'>): boolean =>
   ownNote(form, edited) !== '' && ownNote(form, edited) !== ownNote(untouched, edited);
 
-/** What the customer's record takes from the form: all of a new one, else what the user has changed. */
+/** Returns the fields to save: all of a new customer, otherwise those that the user has changed. */
 export function recordChanges({ form, untouched, edited }: FormChange): CustomerFields {
   const written = (given: CustomerForm) => customerFrom({ ...given, content: ownNote(given, edited) });
   const all = written(form);
-  // Where the record itself is the draft, all of it is still to be written.
+  // A record that is itself the draft hasn't been saved yet, so all fields are needed.
   if (!edited || (edited.isDraft && !edited.draftOf)) return all;
   const changes = changedFields(all, written(untouched), FIELDS_TOGETHER);
   // Photos go one by one, since a colleague may have added others.
@@ -37,7 +37,7 @@ interface FileChanges {
   contracts: ListChange<CustomerFile>;
 }
 
-/** What was added to the customer's files and taken out of them. */
+/** Returns the files that were added and removed. */
 export const fileChanges = ({ form, edited }: FormChange): FileChanges => ({
   sitePhotos: listChange(form.sitePhotos, edited?.stored.sitePhotos ?? [], entryKey),
   bills: listChange(form.bills, edited?.stored.bills ?? [], entryKey),

@@ -13,10 +13,10 @@ import type { FormScreen } from '../FormSession';
 
 type Screen = Pick<FormScreen, 'alert' | 'open'>;
 
-/** A new customer may equal one that the phone knows, or resemble one of a colleague. */
+/** Returns the duplicate checks: against the customers on this phone, and against those of colleagues. */
 export const doubtsAbout = (form: CustomerForm, newId: string, screen: Screen): Doubt[] => [
   async () => {
-    // A number may stand in unfinished changes alone.
+    // A phone number may occur only in unfinished changes.
     const { customers } = await readCustomerList(undefined, { unfinishedChanges: true });
     const others = customers.filter(({ id }) => id !== newId);
     const same = sameCustomers(others, form);
@@ -34,7 +34,7 @@ export const doubtsAbout = (form: CustomerForm, newId: string, screen: Screen): 
   },
 ];
 
-/** A line for each way in which one of the customers equals the new one. */
+/** Returns a line for each field in which an existing customer equals the new one. */
 function sameCustomers(customers: readonly Customer[], form: CustomerForm): string[] {
   const compared = [
     { field: 'shop_sign_name', label: '门头名称', value: form.shopSignName.trim() },
@@ -50,11 +50,11 @@ function sameCustomers(customers: readonly Customer[], form: CustomerForm): stri
     .map(({ label, value }) => `${label}"${value}"已存在`);
 }
 
-/** What the lines are about, for the clipboard. */
+/** Returns the values quoted in the lines, for the clipboard. */
 const namesIn = (lines: readonly string[]): string =>
   lines.map((line) => /"([^"]*)"/.exec(line)?.[1] ?? '').join(', ');
 
-/** The first of the similar customers that is among those which the user can read. */
+/** Returns the id of the first similar customer that the user may open, or null. */
 function openableCustomer({ reasons }: DuplicateCheckResult, readable: readonly Customer[]): string | null {
   const ids = new Set(readable.map(({ id }) => id));
   return reasons.flatMap(({ customers }) => customers).find(({ id }) => ids.has(id))?.id ?? null;

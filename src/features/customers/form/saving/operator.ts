@@ -3,7 +3,7 @@ import { trimmedText } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
 import { readDisplayName } from '@/records/people/viewer';
 
-/** Stands for a user who has given no name. */
+/** Name stored for a user who hasn't entered one. */
 const NAMELESS = '当前用户';
 
 async function nameGivenHere(): Promise<string> {
@@ -12,7 +12,7 @@ async function nameGivenHere(): Promise<string> {
   return name || NAMELESS;
 }
 
-/** Who saves: the name to store with the customer; the empty text for an account that stands for no person. */
+/** Returns the name of the user, to be stored with what is saved; empty for a placeholder account. */
 export async function getOperator(): Promise<string> {
   const given = (await readDisplayName()).trim() || (await nameGivenHere());
   const name = await resolveOperatorName(given);

@@ -24,13 +24,13 @@ import { type CustomerForm, regionOf } from '../customerFormState';
 import { type EditedCustomer, type FormOrigin, ownNote } from '../openForm';
 import { fileChanges, type FormChange, isNewNote, recordChanges } from './changes';
 
-/** Works out all that a save has to store, stores it at once, and tells the form what came of it. */
+/** Saves the customer form: works out what to store, stores it in one call and reports the result. */
 
 interface SaveOrder extends FormChange {
   origin: FormOrigin;
-  /** Who saves; may be the empty text. */
+  /** Name of the user who saves; may be empty. */
   operator: string;
-  /** Of a new customer: its id until the backend has one, and what may speak against it. */
+  /** For a new customer: its id until the backend assigns one, and the duplicate checks to run. */
   newId?: string;
   doubts?: readonly Doubt[];
 }
@@ -42,13 +42,16 @@ interface Notice {
 
 export interface SaveResult {
   id: string;
-  /** What could not be done beside the customer itself. */
+  /** Messages about parts that couldn't be saved although the customer was. */
   failures: Notice[];
-  /** For the end. */
+  /** The success message. */
   message: string;
 }
 
-/** Fails when the customer could not be stored; then nothing is. Null when the user has given a doubled one up. */
+/**
+ * Saves the form. Throws when the customer can't be stored; nothing is stored then. Returns null when the user
+ * decides against saving a duplicate.
+ */
 export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | null> {
   const sitePhotos = await keptAddresses(order.form.sitePhotos);
   const save = { ...order, form: { ...order.form, sitePhotos }, savedAt: new Date().toISOString() };
@@ -63,7 +66,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const options = { name: nameOf(form), newId, doubts, parts };
   if (edited && !edited.isNew && fields.follow_up_date)
     await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
-  // Asked beside the save, so that the user doesn't wait twice.
+  // Runs in parallel with the save, so that the user doesn't wait twice.
   const isDue = needsEvent(save, fields);
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
   if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
@@ -109,7 +112,7 @@ function fieldsOf(save: Save): CustomerFields {
   return isOwnDraft ? { ...changes, isDraft: false, ...NO_FORM } : changes;
 }
 
-/** What the customer's history gains by the save. */
+/** Returns the entries that the save adds to the customer's visit history. */
 function entriesOf(save: Save): VisitFields[] {
   const { form, untouched, edited, savedAt } = save;
   const isFirst = !edited || edited.isNew;
@@ -119,7 +122,7 @@ function entriesOf(save: Save): VisitFields[] {
     entries.push({ visitDate: savedAt, visitType: STATUS_ENTRY, content });
   }
   const content = ownNote(form, edited);
-  // What a lead has brought into a new customer's form is a note, too, though nobody has touched it.
+  // For a new customer, text taken over from a lead is a note, too, even if the user hasn't edited it.
   if (isFirst ? content || !edited?.isVisited : isNewNote(save)) {
     refuseSealedText(content);
     const isNow = !isFirst && form.visitDate === toLocalDateKey(savedAt);
@@ -128,13 +131,13 @@ function entriesOf(save: Save): VisitFields[] {
   return entries;
 }
 
-/** For which the visit plans the next follow-up; none when it was only suggested, or stands as it was. */
+/** Returns the day planned for the next follow-up; undefined if it is unchanged or only suggested. */
 const plannedDay = ({ form, entered }: Save): string | undefined =>
   ('followUpDate' in entered || 'followUpTime' in entered) && shouldShowFollowUpSchedule(form.status)
     ? form.followUpDate
     : undefined;
 
-/** What goes with the customer: files, the mark on its lead, the photo that it was made from. */
+/** Returns what is saved along with the customer: files, the conversion of its lead, the link to its photo. */
 function partsOf(save: Save): Part[] {
   const { sitePhotos, bills, contracts } = fileChanges(save);
   const { leadId, photoRecordId } = save.origin;
@@ -155,7 +158,7 @@ const VISIT_FAILED: Notice = {
   message: '客户已保存，但本次拜访记录未能保存，请在客户详情中重新添加',
 };
 
-/** Null for a lead that could not be marked: its customer is whole without. */
+/** Returns null for a lead that couldn't be marked as converted: its customer is complete without. */
 function noticeOf(failure: PartFailure): Notice | null {
   console.warn('[CustomerCreate]', failure.kind, failure.reason);
   switch (failure.kind) {
@@ -177,8 +180,8 @@ function noticeOf(failure: PartFailure): Notice | null {
 }
 
 /**
- * Whether the follow-up gets an event in the calendar: it was agreed anew, or is open and has none. Without a timely
- * answer the calendar stays as it is.
+ * Whether the follow-up needs a calendar event: it has been changed, or is open and has none. If its state
+ * can't be read in time, the calendar stays as it is.
  */
 async function needsEvent({ form, edited }: Save, changes: CustomerFields): Promise<boolean> {
   if (!edited || 'follow_up_date' in changes) return true;
@@ -191,10 +194,10 @@ async function needsEvent({ form, edited }: Save, changes: CustomerFields): Prom
   );
 }
 
-/** What an event tells of its customer. */
+/** Fields of the customer that its calendar event contains. */
 const IN_EVENT = ['shopSignName', 'companyName', 'contactName', 'phone', 'address'] as const;
 
-/** Brings the phone's calendar in line with the agreed follow-up and answers what to tell at the end. */
+/** Updates the phone's calendar to match the next follow-up. Returns the success message. */
 async function planFollowUp(
   id: string,
   { form, untouched, edited }: Save,

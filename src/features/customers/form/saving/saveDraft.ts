@@ -15,16 +15,16 @@ async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
 
 interface DraftOrder extends FormChange {
   suggested: FormChanges;
-  /** The visit has a day of its own. */
+  /** The draft has its own visit date. */
   isDated: boolean;
   origin: FormOrigin;
 }
 
-/** Keeps an unfinished form on the phone. Fails when it could not be stored. */
+/** Saves an unfinished form on the phone, or throws. */
 export async function saveCustomerFormDraft(order: DraftOrder): Promise<void> {
   const { edited, suggested, isDated, origin } = order;
   const noted = (form: CustomerForm) => ({ ...form, content: ownNote(form, edited) });
-  // Another address is another place.
+  // Drops a position that no longer applies to the address.
   const place = spotOf(order.form) ? {} : { latitude: null, longitude: null, reach: null };
   const form = { ...noted(order.form), ...place };
   const { latitude, longitude, reach, formerAddress, syncsCalendar, visitDate } = form;

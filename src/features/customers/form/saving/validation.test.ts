@@ -44,11 +44,11 @@ it.each<[string | null, Partial<CustomerForm>, field?: keyof CustomerForm]>([
   ['请选择合同流程进度', { ...signed, renewalStatus: '今年年底要续约' }, 'contractProcess'],
   ['请选择合同到期日期', { status: '竞品已签约' }, 'contractExpiryDate'],
   ['请选择续约日期', { status: '竞品已签约', contractExpiryDate: '2027-12-31' }, 'renewalDate'],
-])('%s', (message, changes, field) => {
+])('validating the form returns %s', (message, changes, field) => {
   expect(validateCustomerForm({ ...complete, ...changes })).toEqual(message && { field, message });
 });
 
-it('takes a number as it is that came with the customer', () => {
+it('accepts an invalid phone number that was stored before', () => {
   for (const stored of [complete, { ...complete, ...signed }]) {
     expect(validateCustomerForm({ ...stored, phone: '0998-2512345' }, false)).toBeNull();
   }

@@ -14,7 +14,7 @@ import { CUSTOM_REGION, type CustomerForm } from '../customerFormState';
 
 /** What keeps a form from being saved. */
 export interface Problem {
-  /** The one to be marked. */
+  /** The field to highlight. */
   field: keyof CustomerForm;
   message: string;
 }
@@ -27,7 +27,7 @@ export function firstProblem(checks: readonly Check[]): Problem | null {
   return found ? { field: found[1], message: found[2] } : null;
 }
 
-/** An address made of nothing else names no place. */
+/** Matches an address that is empty or has only separators. */
 const ONLY_SEPARATORS = /^[\s\-－—_,，。.、/\\|]*$/;
 
 const isBlank = (text: string): boolean => text.trim() === '';
@@ -35,7 +35,7 @@ const isBlank = (text: string): boolean => text.trim() === '';
 /** A number that cannot be read just now was checked when it was entered. */
 const isWrongMobile = (text: string): boolean => !isEncrypted(text) && !CN_MOBILE_RE.test(text.trim());
 
-/** What every visit needs, in the customer form and in the visit form alike. */
+/** Returns the checks for every visit, in the customer form and in the visit form. */
 export const visitChecks = (form: CustomerForm, isPlanned = true, needsNote = true): Check[] => [
   [needsNote && isBlank(form.content), 'content', '请输入拜访内容'],
   [
@@ -43,11 +43,11 @@ export const visitChecks = (form: CustomerForm, isPlanned = true, needsNote = tr
     'followUpDate',
     '请选择预约跟进日期',
   ],
-  // "约5" would be stored as nothing.
+  // Text that doesn't begin with a number, such as "约5", couldn't be stored.
   [leadingNumber(form.monthlyVolume) === null, 'monthlyVolume', '请输入电量（月预估用电量）'],
 ];
 
-/** The same for a customer who has signed, with us or with a competitor. */
+/** Returns the additional checks for a customer who has signed, with us or with a competitor. */
 export function contractChecks(form: CustomerForm, isPhoneTyped: boolean): Check[] {
   const { status, phone, businessType, renewalStatus } = form;
   if (status === SIGNED_ELSEWHERE) {
@@ -70,7 +70,10 @@ export function contractChecks(form: CustomerForm, isPhoneTyped: boolean): Check
   ];
 }
 
-/** A telephone number is only checked where the user has typed it: files and leads also bring landlines. */
+/**
+ * Returns the first problem of the form, or null. Phone numbers are checked only if the user has typed them:
+ * imported customers and leads may have landlines.
+ */
 export function validateCustomerForm(
   form: CustomerForm,
   isPhoneTyped = true,

@@ -82,11 +82,11 @@ export function FilesSection({ areKnown }: { areKnown: boolean }) {
 interface FileListProps {
   list: List;
   title: string;
-  /** False while nobody can tell whether there are any. */
+  /** Text for an empty list; false while it is unknown whether there are files. */
   emptyText: string | false;
   /** Files are on their way into the list. */
   busy?: boolean;
-  /** Without it the list is only shown. */
+  /** Omitted for a list without an "添加" button. */
   onAdd?: () => void;
   onOpen?: (file: CustomerFile) => void;
 }

@@ -6,10 +6,9 @@ import { useField, useFormFields } from '../FormContext';
 import { withTemplate } from '../formRules';
 import { FormText } from './formParts';
 
-/** As long as a note can get; one that was stored longer stays whole. */
+/** Maximum length of a note. Longer ones that are already stored aren't cut. */
 const NOTE_LENGTH = 500;
 
-/** What was talked about, with ready-made notes to choose from. */
 export function NoteField({ placeholder, templates = true }: { placeholder: string; templates?: boolean }) {
   const fields = useFormFields();
   const length = useField('content').length;

@@ -8,7 +8,6 @@ import { quickFollowUp } from '../formRules';
 
 const ROWS = [QUICK_FOLLOW_UPS.slice(0, 3), QUICK_FOLLOW_UPS.slice(3)];
 
-/** Common days for the next follow-up. */
 export function QuickFollowUps() {
   const fields = useFormFields();
   return (

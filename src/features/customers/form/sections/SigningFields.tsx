@@ -26,7 +26,7 @@ import {
   GroupHeading,
 } from './formParts';
 
-/** For customers who have signed: with us, or with a competitor. */
+/** Contract fields of a customer who has signed, with us or with a competitor. */
 export function SigningFields({ isOurs }: { isOurs: boolean }) {
   return (
     <>
@@ -66,7 +66,6 @@ export function ContractEndField(props: Omit<FormDateProps, 'name'>) {
 
 type RenewalFieldsProps = { enterProcess?: FormChoiceProps['enter']; date: Partial<FormDateProps> };
 
-/** How far the contract has come, and whether there will be another. */
 export function RenewalFields({ enterProcess, date }: RenewalFieldsProps) {
   const renewalStatus = useField('renewalStatus');
   const process = useField('contractProcess');
@@ -130,11 +129,11 @@ function PriceFields() {
 type Words = { label: string; placeholder: string };
 
 type TimePriceProps = Record<'peak' | 'flat' | 'valley', Words> & {
-  /** Its placeholder is the longest: so many times as wide as the others. */
+  /** Width relative to the other two, since its placeholder is the longest. */
   flatWidth: number;
 };
 
-/** The flat price works out the other two. */
+/** Entering the flat price calculates the other two. */
 export function TimePriceFields({ peak, flat, valley, flatWidth }: TimePriceProps) {
   return (
     <View style={styles.row}>

@@ -17,7 +17,7 @@ const SOURCES = [
   { key: 'camera', icon: 'camera', label: '现场拍照', hint: '使用相机拍照' },
 ] as const;
 
-/** `fallback` stands in for the photo that the form was started with. */
+/** `fallback` is shown when the photo that the form was started with can't be loaded. */
 export function SitePhotosField({ fallback }: { fallback?: string }) {
   const fields = useFormFields();
   const alert = useAlert();
@@ -70,7 +70,7 @@ export function SitePhotosField({ fallback }: { fallback?: string }) {
   );
 }
 
-/** The same picture may be there twice, and an address may hold a whole picture: too long for a key. */
+/** Returns short, unique keys: the same picture may occur twice, and an address can contain a whole picture. */
 function keysOf(addresses: readonly string[]): string[] {
   const counts = new Map<string, number>();
   return addresses.map((address) => {

@@ -22,7 +22,7 @@ type VisitSectionProps = { needsNote: boolean; onStatusChange: (status: string) 
 export function VisitSection({ needsNote, onStatusChange }: VisitSectionProps) {
   const status = useField('status');
   const view = useFormView();
-  // The status brings and takes fields above itself too.
+  // A new status also adds or removes fields above it.
   useLayoutEffect(() => view.settle(), [view, status]);
   return (
     <FormSection title="跟进安排" icon="calendar-days">

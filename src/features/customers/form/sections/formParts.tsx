@@ -28,7 +28,7 @@ type TextName = {
 
 interface Bound {
   name: TextName;
-  /** What an entry changes; the field alone unless given. */
+  /** Returns the changes that an entry makes; by default, only to this field. */
   enter?: (value: string, form: CustomerForm) => FormChanges;
 }
 
@@ -40,7 +40,7 @@ function useBound({ name, enter }: Bound) {
   return { value, error, change };
 }
 
-/** Where a field is drawn, so that the form can bring it into sight. */
+/** Registers where a field is drawn, so that the form can scroll to it. */
 export function FieldPlace({
   name,
   style,
@@ -60,9 +60,9 @@ export function FieldPlace({
 
 type FormTextProps = Bound &
   Omit<TextFieldProps, 'value' | 'onChangeText' | 'error'> & {
-    /** The field that the keyboard goes on to. */
+    /** The field that the keyboard's "next" key moves to. */
     next?: TextName;
-    /** One of several in a row, too narrow for its placeholder: that is written smaller than a value. */
+    /** For inputs side by side: they show their placeholder in a smaller font. */
     narrow?: boolean;
   };
 
@@ -91,7 +91,7 @@ export function FormText({ name, enter, next, narrow, wrapperStyle, ...field }: 
 
 export type FormChoiceProps = Bound &
   Pick<CustomDropdownProps, 'label' | 'required' | 'options' | 'placeholder'> & {
-    /** In the place of `enter`, where more than fields follows from the choice. */
+    /** Replaces `enter` when a choice does more than change fields. */
     choose?: (value: string) => void;
   };
 
@@ -102,9 +102,9 @@ export function FormChoice({ name, enter, choose, ...field }: FormChoiceProps) {
       <CustomDropdown
         {...field}
         value={value || null}
-        // A chosen value is no deviation here, as it is in a filter.
+        // Keeps a chosen value from being highlighted, as it would be in a filter.
         defaultValue={value}
-        // Tapped again, the status would bring back the contract that the user has just renewed.
+        // Tapping the current status again must not reset a contract that the user has just renewed.
         onValueChange={(chosen) => chosen !== value && (choose ?? change)(chosen)}
         containerStyle={styles.dropdown}
         triggerStyle={error ? styles.wrong : undefined}

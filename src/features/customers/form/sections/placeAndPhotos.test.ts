@@ -30,8 +30,8 @@ afterAll(() => outside.stop());
 
 const image = (name: string) => ({ uri: `file:///cache/${name}.jpg`, width: 10, height: 10 });
 
-// First: a place that could not be found is looked for again behind the test.
-it('photos join the form in their order and tell it once where it is', async () => {
+// Must run first: a position that couldn't be found is searched for again in the background.
+it('adds picked photos in order and looks up the position once', async () => {
   const { fields, alert, told } = openFormForTests();
   imageDialogs.picks = ['a', 'b', 'c'].map(image);
   await pickPhotos(fields, alert);
@@ -45,7 +45,7 @@ it('photos join the form in their order and tell it once where it is', async () 
   expect(told).toEqual(['权限不足：请授权相机权限']);
 });
 
-it('the button for the present place asks once more for a permission that was refused', async () => {
+it('the locate button asks again for a location permission that was denied', async () => {
   permissionStates.set('location', 'denied');
   await getUserLocation();
   permissionAnswers.set('location', 'granted');
@@ -54,7 +54,7 @@ it('the button for the present place asks once more for a permission that was re
   expect([told, fields.current().latitude]).toEqual([[], expect.any(Number)]);
 });
 
-it('the button for the present place asks the phone, though it found none half a minute ago', async () => {
+it('the locate button queries the phone even shortly after a failed attempt', async () => {
   const failure = { latitude: 39.47, longitude: 75.99, isFallback: true, timestamp: Date.now() - 30_000 };
   storedEntries.set('user_location_gcj02', JSON.stringify(failure));
   const { fields, alert, told } = openFormForTests();
@@ -65,7 +65,7 @@ it('the button for the present place asks the phone, though it found none half a
 it.each([
   ['the button for the present place', locate],
   ['a picture just taken', photograph],
-])('%s puts a new customer where the phone is, not where it was five minutes ago', async (_, place) => {
+])("%s uses the phone's current position, not the one of five minutes ago", async (_, place) => {
   permissionStates.set('camera', 'granted');
   imageDialogs.photo = image('a');
   await getUserLocation();
@@ -77,7 +77,7 @@ it.each([
   await expect.poll(() => fields.current().latitude).toBeCloseTo(39.38, 2);
 });
 
-it('the button for the present place, pressed in a cellar, leaves a known customer where they are', async () => {
+it("the locate button keeps a customer's known position when there is no signal", async () => {
   await getUserLocation();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 });
   onTestFinished(() => void vi.useRealTimers());
@@ -88,7 +88,7 @@ it('the button for the present place, pressed in a cellar, leaves a known custom
   expect(fields.current()).toMatchObject({ latitude: 39.4, longitude: 75.99 });
 });
 
-it('the button for the present place fills in position, address and region', async () => {
+it('the locate button fills in position, address and region', async () => {
   const { fields, alert } = openFormForTests();
   await locate(fields, alert);
   const { latitude, address, region } = fields.current();
@@ -109,7 +109,7 @@ function holdPosition(): () => void {
   return release;
 }
 
-it('an address typed while the position is looked for stays, and has that position', async () => {
+it('keeps an address typed while locating, together with the position found', async () => {
   const { fields, alert } = openFormForTests();
   const release = holdPosition();
   const locating = locate(fields, alert);
@@ -120,7 +120,7 @@ it('an address typed while the position is looked for stays, and has that positi
   expect(settledSpot(fields.current())?.latitude).toBeCloseTo(39.47, 1);
 });
 
-it('an address typed over another while its place is looked up stays, and keeps the position out', async () => {
+it('keeps an address replaced during the address lookup, and drops the position found', async () => {
   const { fields, alert } = openFormForTests();
   fields.change({ address: '旧址', latitude: 38, longitude: 75 });
   const release = outside.faults.hold(/regeo/);
@@ -136,7 +136,10 @@ it('an address typed over another while its place is looked up stays, and keeps 
 const VILLAGE = '疏勒县塔孜洪乡3村';
 const [DOOR, HOUSE] = [expect.closeTo(39.38, 2), 39.387];
 
-/** Offline, at the door or near a radio mast there; `level` is what the map platform knows of an address, null without signal. */
+/**
+ * Opens an offline form at the customer's door; an `accuracy` of hundreds of metres is that of a radio mast.
+ * `level` is how precisely the map platform knows the address; null without signal.
+ */
 function openAtDoor(accuracy: number, level: string | null, start: FormChanges) {
   storedEntries.set('app_mode', 'offline');
   const geocodes = [{ location: `76.05,${HOUSE}`, level }];
@@ -162,28 +165,35 @@ it.each<
   ['at the house near the radio mast', locate, 800, '2号', '门牌号', HOUSE],
   ['at the radio mast in a larger village', locate, 800, '2号', '村庄', DOOR],
   ['where they were, though the map platform does not know the gate', null, 0, '，红门', null, 39.4],
-])('a customer whose address is typed last is %s', async (_, find, accuracy, typed, level, latitude) => {
-  permissionStates.set('camera', 'granted');
-  Object.assign(imageDialogs, { picks: [image('a')], photo: image('a') });
-  const { session, fields, alert } = openAtDoor(accuracy, level, find ? PLACELESS : {});
-  await find?.(fields, alert);
-  await expect.poll(() => fields.current().latitude).toEqual(find ? DOOR : 39.4);
-  const before = typed === VILLAGE ? '' : fields.current().address;
-  for (const text of [before + typed[0]!, before + typed]) fields.change((form) => typedAddress(form, text));
-  await session.save();
-  await expect.poll(readLocalCustomersRaw).toMatchObject([{ latitude }]);
-});
+])(
+  'a customer whose address is typed last is placed %s',
+  async (_, find, accuracy, typed, level, latitude) => {
+    permissionStates.set('camera', 'granted');
+    Object.assign(imageDialogs, { picks: [image('a')], photo: image('a') });
+    const { session, fields, alert } = openAtDoor(accuracy, level, find ? PLACELESS : {});
+    await find?.(fields, alert);
+    await expect.poll(() => fields.current().latitude).toEqual(find ? DOOR : 39.4);
+    const before = typed === VILLAGE ? '' : fields.current().address;
+    for (const text of [before + typed[0]!, before + typed])
+      fields.change((form) => typedAddress(form, text));
+    await session.save();
+    await expect.poll(readLocalCustomersRaw).toMatchObject([{ latitude }]);
+  },
+);
 
 it.each([
   ['that house', '门牌号', HOUSE],
   ['the radio mast in a larger village', '村庄', DOOR],
-])('a customer located indoors, whose address is typed, is at %s', async (_, level, latitude) => {
-  const { session, fields, alert, told } = openAtDoor(800, level, { ...PLACELESS, address: VILLAGE });
-  await locate(fields, alert);
-  expect([told, fields.current().address]).toEqual([[], VILLAGE]);
-  await session.save();
-  await expect.poll(readLocalCustomersRaw).toMatchObject([{ address: VILLAGE, latitude }]);
-});
+])(
+  'a customer with a typed address and an imprecise indoor position is placed at %s',
+  async (_, level, latitude) => {
+    const { session, fields, alert, told } = openAtDoor(800, level, { ...PLACELESS, address: VILLAGE });
+    await locate(fields, alert);
+    expect([told, fields.current().address]).toEqual([[], VILLAGE]);
+    await session.save();
+    await expect.poll(readLocalCustomersRaw).toMatchObject([{ address: VILLAGE, latitude }]);
+  },
+);
 
 const [GATE, HOME] = [39.385, 39.6];
 
@@ -212,7 +222,7 @@ it.each<[string, (session: FormSession) => Promise<{ editId?: string }>]>([
     },
   ],
   ['a form whose app Android has ended', (session) => session.interrupt().then(() => ({}))],
-])('%s still knows that its place is a radio mast’s', async (_, leave) => {
+])('%s remembers that its position is only that of a radio mast', async (_, leave) => {
   const { session, fields, alert } = openAtDoor(800, null, { ...PLACELESS, address: VILLAGE });
   await session.load();
   await locate(fields, alert);
@@ -225,7 +235,7 @@ it.each<[string, (session: FormSession) => Promise<{ editId?: string }>]>([
   await expect.poll(readLocalCustomersRaw).toMatchObject([{ address: VILLAGE, latitude: DOOR }]);
 });
 
-it('a region chosen while the place is looked for stays beside the address that is found', async () => {
+it('keeps a region chosen during the address lookup', async () => {
   const { fields, alert } = openFormForTests();
   const release = outside.faults.hold(/regeo/);
   const locating = locate(fields, alert);
@@ -260,7 +270,7 @@ it.each([
   await expect.poll(() => settledSpot(fields.current())?.latitude ?? null).toEqual(latitude);
 });
 
-it('without a position nothing changes but the user hears of it', async () => {
+it('reports a failed location and leaves the form unchanged', async () => {
   installNativeLocation(false);
   const { fields, alert, told } = openFormForTests();
   fields.change({ address: '人民路' });

@@ -26,14 +26,14 @@ import { type CustomerForm, type FormChanges, regionOf } from '../customerFormSt
 import type { FormFields } from '../FormFields';
 import { detectRegionFromAddress } from '../formRules';
 
-/** Where the customer is, and what it looks like there. */
+/** Location and site photos of the customer form. */
 
-/** So far from the customer a picture of the album may be added, at least. */
+/** Assumed accuracy of the phone's position for album photos, which may be added far away from the customer. */
 const ALBUM_METRES = 10_000;
 
 const COORDINATES = /^\d+\.\d+\s*,\s*\d+\.\d+$/;
 
-/** The address of a position; the empty text when there is only the position itself to tell. */
+/** Returns the address of a position; empty when the lookup yields only coordinates. */
 async function addressAt({ latitude, longitude }: Coordinates): Promise<string> {
   const address = (cleanAddress(await reverseGeocode(latitude, longitude)) ?? '').trim();
   return COORDINATES.test(address) ? '' : address;
@@ -45,12 +45,12 @@ const foundAddress = (address: string): FormChanges => ({
   ...detectRegionFromAddress(address),
 });
 
-/** For the button that fills in where the phone is. */
+/** Fills in the phone's position and its address. */
 export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
   const before = fields.current();
   const fill = fields.awaiting();
   const known = await getPresentLocation();
-  // This press needs a position: a refused permission is asked for once more, and the phone where it has just found none.
+  // The user needs a position now: ask again for a refused permission, or repeat a failed search.
   const isTriable = isLocationPermissionDenied() || known.timestamp !== undefined;
   const found = known.isFallback && isTriable ? await refreshLocation() : known;
   if (found.isFallback) {
@@ -59,18 +59,18 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
   }
   const here = spotIn(found)!;
   fill(placeFoundAt(fields.current(), here));
-  // An address that was typed meanwhile is that of this place; a place that was picked has a position of its own.
+  // An address typed during the search belongs to this position, unless the user has picked a place.
   const { address: typed, latitude } = fields.current();
   const isTyped = typed !== before.address && latitude === before.latitude;
   if (isTyped) fields.change((form) => placeFoundAt(form, here));
-  // A radio mast's address would be worse than the typed one.
+  // A typed address is better than the one of a radio mast.
   const spot = isTyped ? null : settledSpot(fields.current());
   const address = spot && (await addressAt(spot));
   if (address) fill(foundAddress(address));
   else showToast({ kind: 'success', title: '定位成功' });
 }
 
-/** From the map picker. A place without an address leaves the one that is typed. */
+/** Takes over a place from the map picker. If it has no address, the typed one stays. */
 export function takePickedPlace(fields: FormFields, { latitude, longitude, address }: PickedLocation): void {
   fields.change({
     latitude,
@@ -82,9 +82,9 @@ export function takePickedPlace(fields: FormFields, { latitude, longitude, addre
 }
 
 /**
- * Where a photo was taken; fills in what the form did not know yet. A known customer stays where they are, since the picture
- * may be taken at home in the evening; beside a typed address a radio mast's place gives way to a better one near it. A
- * picture from the album may be added anywhere: an address tells more of the customer's place than the phone's position does.
+ * Returns the location for a photo's watermark, and fills it into the form where that has none. A known
+ * position stays, since the photo may be added at home in the evening; an imprecise one gives way to a better
+ * one nearby. For an album photo, an address counts more than the phone's position.
  */
 export async function collectWatermarkInfo(fields: FormFields, isFromAlbum = false) {
   const isWanted = (form: CustomerForm) => !settledSpot(form) && !(isFromAlbum && form.address.trim());
@@ -107,7 +107,7 @@ export async function collectWatermarkInfo(fields: FormFields, isFromAlbum = fal
   return { address, coords: formatCoords(spot?.latitude ?? null, spot?.longitude ?? null), region };
 }
 
-/** Photos show as soon as they are there; the watermark, which has to wait for the position, follows. */
+/** Adds the photos at once. Their watermark follows when the position is known. */
 export async function addPhotos(
   fields: FormFields,
   picking: Promise<readonly PickedImage[]>,

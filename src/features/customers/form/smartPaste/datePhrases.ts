@@ -12,7 +12,7 @@ const DAYS_OF_WEEKS = { 一: 7, 两: 14, 二: 14, 三: 21, 四: 28, 半: 15 };
 export const getMonday = (date: Date): Date =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() - ((date.getDay() + 6) % 7));
 
-/** Months count from 1. What lies beyond a month or a year carries into the next. */
+/** Months count from 1. Overflowing days and months carry over. */
 function dateOf(year: number, month: number, day: number): Date {
   const date = new Date(2000, 0, 1);
   date.setFullYear(year, month - 1, day);
@@ -29,7 +29,7 @@ function dateRules(now: Date): DateRule[] {
   const [year, month] = [now.getFullYear(), now.getMonth() + 1];
   const inDays = (days: number) => addDaysLocal(now, days);
   const weekday = (weeks: number, day: number) => addDaysLocal(getMonday(now), 7 * weeks + day - 1);
-  /** More than half a year back means next year. In January, December was just now. */
+  /** A date more than half a year ago means next year. In January, December is last year's. */
   const withoutYear = (m: number, d: number) => {
     const lastYears = dateOf(year - 1, m, d);
     if (lastYears > dateOf(year, month - 2, now.getDate())) return lastYears;
@@ -61,8 +61,8 @@ function dateRules(now: Date): DateRule[] {
 }
 
 /**
- * The day key of what the text plans next, by the first rule that gives one; today only where it names no later day.
- * What is past or beyond the year 9999 is no next meeting.
+ * Returns the day key of the next date planned in the text, by the first rule that finds one; today only if no
+ * later day is named. Ignores dates in the past and after the year 9999.
  */
 export function parseSmartDate(text: string, now = new Date()): string | null {
   const today = toLocalDateKey(now);

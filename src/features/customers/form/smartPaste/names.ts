@@ -1,4 +1,4 @@
-/** Names of people and businesses in a chat message. What only looks like one is left out. */
+/** Finds the names of people and businesses in a chat message, and leaves out words that only look like one. */
 
 const HAN = '\\u4e00-\\u9fa5';
 
@@ -7,9 +7,9 @@ const HAN = '\\u4e00-\\u9fa5';
 const SURNAMES =
   '王李张刘陈杨黄赵吴周徐孙马朱胡郭何高林罗郑梁谢宋唐许韩冯邓曹彭曾肖萧田董袁潘蒋蔡余杜叶程苏魏吕丁沈任姚卢' +
   '姜崔钟谭陆汪范金石廖贾夏韦付傅方白邹孟熊秦邱江尹薛闫阎段雷侯龙史陶黎贺顾毛郝龚邵万钱严覃武戴莫孔汤温康施牛洪';
-/** Names of Uyghurs and Kazakhs, as Chinese writes them, begin with one of these. */
+/** First characters of Uyghur and Kazakh names as written in Chinese. */
 const FIRST_SYLLABLES = '阿艾买麦吐图木穆努热玛帕祖依伊卡凯库亚迪塔萨赛沙莎肉茹吾乌哈海尼巴古夏米孜';
-/** No part of a person's name, but of places and sentences. */
+/** Characters that occur in places and sentences, but not in personal names. */
 const FOREIGN = '店铺厅馆厂场城楼院校所局司社站园区县市镇乡村庄扎吧里边上下家人的了在是不没有说们我你他她';
 const PART = `(?:(?![${FOREIGN}])[${HAN}])`;
 const DOT = '[·•・]';
@@ -26,7 +26,7 @@ const END = `(?:(?![${HAN}]|${DOT})|(?=电话|手机|微信|号码|${TITLES}))`;
 const TITLED = new RegExp(`${START}(${PERSON})(${TITLES})`);
 const BEHIND_TITLE = new RegExp(`(?:${POSTS})[是叫:：]\\s*(${PERSON})${END}`);
 
-/** Behind a label and a colon stands a name, whatever it looks like. */
+/** Returns the name that follows a label. After a colon, any text counts as a name. */
 function labelled(text: string, labels: string): string | undefined {
   const given = new RegExp(`(?:${labels})\\s*[:：]\\s*([${HAN}]{2,}?(?:${DOT}[${HAN}]+?)*)${END}`);
   const likely = new RegExp(`(?:${labels})[是叫\\s]*(${PERSON})${END}`);
@@ -49,7 +49,7 @@ export const legalPersonIn = (message: string): string | undefined =>
 
 // Businesses
 
-/** A name takes in its whole run of characters. Trying only where a run begins keeps long chats quick. */
+/** Matches from the start of a run of characters. Trying only there keeps long chats fast. */
 const nameEnding = (keywords: string, characters = HAN) =>
   new RegExp(`(?<![${characters}])[${characters}]+(?:${keywords})`);
 
@@ -72,12 +72,12 @@ const SHOPS = [
 const DAY = '(?:[今昨明后]天|(?:周|星期|礼拜)[一二三四五六日天末]|[上下中]午|[早晚]上)';
 /** Behind digits the run begins with their unit: 3点半去, 30号去. */
 const CLOCK = '[一二两三四五六七八九十]{0,3}[点时日号](?:半|钟|[一三]刻)?';
-/** What a sentence tells before it comes to the name. */
+/** Matches what a sentence says before the name. */
 const BEFORE_NAME = new RegExp(
   '^.*(?:[去到来见]了|拜访了?|联系了?|路过|一趟)|' +
     `^(?:.*${DAY})?(?:${CLOCK})?约?[在去到]|^(?:今天|昨天|上午|下午|刚才?)从?`,
 );
-/** Speaks of a business without naming it: 其他公司, 老板不在店里, 一家酒店. */
+/** Matches mentions of a business without its name: 其他公司, 老板不在店里, 一家酒店. */
 const NAMELESS = new RegExp(
   '[的了吗让]|不在|没|说|老板|其他|其它|别的|[我你他她咱]们|竞品|[供售用]电|国网|[这那哪]家|那边|有[个家]|^.$|' +
     `^(?:[在去到来找开回给是有跟和总分大小老新一个家这那本])*(?:公司|集团|企业|${[...ORGANISATIONS, ...SHOPS].join('|')})$`,
@@ -92,6 +92,6 @@ const COMPANY = nameEnding('公司|集团|企业', `${HAN}A-Za-z()（）`);
 const NAMES_OF_ORGANISATIONS = [COMPANY, ...ORGANISATIONS.map((words) => nameEnding(words))];
 const NAMES_OF_SHOPS = SHOPS.map((words) => nameEnding(words));
 
-/** A company, office, clinic or school: it is registered under this name. */
+/** Finds a company, office, clinic or school, which is registered under this name. */
 export const organisationIn = (text: string): string | undefined => businessIn(text, NAMES_OF_ORGANISATIONS);
 export const shopIn = (text: string): string | undefined => businessIn(text, NAMES_OF_SHOPS);

@@ -3,7 +3,7 @@ import { timeText } from '@/core/lib/dateText';
 
 import { timeIn } from './timeOfDay';
 
-/** Messages tell what was done today, what is planned, and until when a contract runs. Only plans name a follow-up. */
+/** Messages tell what was done, what is planned and when a contract ends. Only plans name a follow-up. */
 
 const SAME_CLAUSE = '[^，,。；;！!？?\\n]';
 
@@ -18,11 +18,14 @@ const OF_CONTRACTS = new RegExp(
   'g',
 );
 
-/** Here a message turns to another day; 改天 doesn't say which. */
+/** Words that move on to another day; 改天 doesn't say which. */
 const OTHER_DAY =
   '大?[明后][天日早晚]|[下本这]\\s*个?\\s*(?:周|星期|礼拜|月)|周末|月[底末初]|\\d{1,2}月|[\\d一两二三半]+\\s*个?\\s*[天周月]以?后|改天|过几天';
 
-/** The text without the other days. What is said of today is a plan only where its time is still to come. */
+/**
+ * Removes contract dates and what has happened. What is said of today is a plan only if its time is still to
+ * come.
+ */
 export function plansIn(text: string, now: Date): string {
   const [year, month, day] = toLocalDateKey(now).split('-').map(Number);
   const date = `(?:${year}[-/年.]0?${month}[-/月.]|0?${month}[/月])0?${day}`;

@@ -9,7 +9,7 @@ import { parseSmartDate, parseSmartTime } from './datePhrases';
 import { contactIn, legalPersonIn, organisationIn, shopIn } from './names';
 import { statusIn } from './statusWords';
 
-/** What a pasted chat message tells of a customer. What it doesn't say stays as it was in the form. */
+/** Finds customer data in a pasted chat message. Fields that the message doesn't mention stay as they are. */
 
 const HAN = '\\u4e00-\\u9fa5';
 const SEPARATORS = '[:：\\s]*';
@@ -20,10 +20,10 @@ const PHONES = /(?<!\d)(?:\+?86[-\s]?)?(1[3-9]\d)[-\s]?(\d{4})[-\s]?(\d{4})(?!\d
 const WECHAT = after('微信号?|vx|wechat|wx', '[\\w-]+');
 const HAS_WECHAT = /(?<!没有?|未|不|要|想|可以|再)加了?微信/;
 const ACCOUNT = after('电表号?|用电户号|户号', '\\d{6,20}');
-/** In yuan: 价格4毛1 and 价格3年不变 are none. */
+/** Matches a price in yuan, but not 价格4毛1 or 价格3年不变. */
 const PRICE = after('签约价|合同价|成交价|(?<!竞品)报价|价格', '0\\.\\d+');
 
-/** Down to the street or village, and the number there. */
+/** Matches a place down to the street or village, with the number there. */
 const PLACES = new RegExp(
   `(?<![${HAN}])[${HAN}]+(?<![知渠线电出下农]|县城)(?:(?<!城)[乡镇]|[村路街道巷弄])(?![上过])` +
     '(?:\\d[\\dA-Za-z-]*(?:号[院楼铺]?|[栋幢楼层室村组队]|单元))*',
@@ -36,7 +36,7 @@ function addressIn(text: string): string | undefined {
   return places?.find((place) => /\d/.test(place) || regionNamedIn(place));
 }
 
-/** Behind its label an address is taken whole: it may end in an industrial park or a building's name. */
+/** After its label an address is taken whole, as it may end with an industrial park or a building. */
 const BLANK_WITHIN = '\\s(?=[A-Za-z\\d]+[区座号栋幢楼层室单])';
 const LABELLED_ADDRESS = new RegExp(
   `(?<!注册)地址\\s*[:：】]\\s*((?:[^\\s，,。；;]|${BLANK_WITHIN})+?)` +
@@ -65,13 +65,13 @@ const VISIT_TYPES: Signs = [
 
 const USAGE =
   /(?<![\d.])(\d{1,3}(?:[,，]\d{3})+(?:\.\d+)?|\d+(?:\.\d+)?)\s*(万)?\s*(?:度|千瓦时|kwh)(\s*[/每一全]?年)?/i;
-/** Before a figure, with no month named closer to it. */
+/** Matches text before a figure that makes it a yearly one, unless a month is named in between. */
 const OF_YEAR = /年(?![底初前后])[^月，。；;\n]*$/;
 const OF_DAY_OR_QUARTER = /(?:[每一][天日]|日均|日用电|季)[^月，。；;\n]*$/;
-/** How far before the figure its period is looked for. */
+/** Number of characters before the figure that are searched for its period. */
 const PERIOD_REACH = 12;
 
-/** In 万度 a month, as the form has it. */
+/** Returns the monthly usage in 万度 (10,000 kWh), like the form. */
 function usageIn(text: string): string | undefined {
   const found = USAGE.exec(text);
   if (!found || !/用电|电量|度/.test(text)) return undefined;
@@ -83,7 +83,10 @@ function usageIn(text: string): string | undefined {
   return digitsOf(Number(usage.toFixed(4)));
 }
 
-/** Below what was typed before, without the number that the form takes; once, however often the button is pressed. */
+/**
+ * Appends the message to the note, without the phone number if the form takes that over. A message that is
+ * already there isn't added again.
+ */
 function withMessage(content: string, message: string, isNumberTaken: boolean): string {
   const [number = ''] = (isNumberTaken && message.match(PHONES)) || [];
   const [before = '', ...after] = number ? message.split(number) : [message];
@@ -91,7 +94,7 @@ function withMessage(content: string, message: string, isNumberTaken: boolean): 
   return content.includes(note) ? content : withTemplate(content, note);
 }
 
-/** An address goes the way of a typed one, but names only regions that the form knows. */
+/** Enters the address like a typed one, but sets only regions that the form knows. */
 function placeIn(text: string, address: string | undefined, form: CustomerForm): FormChanges {
   const region = regionNamedIn(address ?? '') ?? regionNamedIn(text);
   const typed = address && typedAddress(form, address);
@@ -100,11 +103,11 @@ function placeIn(text: string, address: string | undefined, form: CustomerForm):
 }
 
 /**
- * Talk about a customer names others, too: the electrician's number, the neighbour's contract, the café to meet in. What
- * is stored stays, then, and what the user has typed: the message fills gaps, and tells what is planned.
+ * Returns the changes to a stored customer. The message may mention others, such as the electrician's number or
+ * a neighbour's contract, so it only fills gaps and tells what is planned.
  */
 function newTo(stored: CustomerForm, form: CustomerForm, found: FormChanges): FormChanges {
-  // The form would store another contract unasked, with the dates of the former one: that begins with a tap.
+  // A new status would create another contract with the old one's dates, so the user has to choose it.
   const hadContract = Boolean(stored.contractExpiryDate) || /签约|续约/.test(stored.status);
   const status = (!hadContract && found.status) || form.status;
   const isNewContract = status === SIGNED_WITH_US && status !== stored.status;
@@ -121,7 +124,7 @@ function newTo(stored: CustomerForm, form: CustomerForm, found: FormChanges): Fo
     address: isPlaced,
     formerAddress: isPlaced,
     followUpDate: false,
-    // 下午3点到店里，老板不在: the talk of next week keeps its hour.
+    // In 下午3点到店里，老板不在 the time isn't that of the planned follow-up, which keeps its own.
     followUpTime: !found.followUpDate,
     appointmentDate: false,
     visitType: false,
@@ -131,7 +134,7 @@ function newTo(stored: CustomerForm, form: CustomerForm, found: FormChanges): Fo
   return Object.fromEntries(Object.entries(found).filter(isNew));
 }
 
-/** `stored` is the customer that the form was opened for, unless it is a new one. */
+/** Returns the form's changes. `stored` is the customer being edited; omitted for a new one. */
 export function recogniseCustomer(
   message: string,
   form: CustomerForm,
@@ -145,7 +148,7 @@ export function recogniseCustomer(
   const labelled = find(LABELLED_ADDRESS) ?? '';
   const address = NAMES_PLACE.test(labelled) ? labelled : place;
   const withoutAddress = address ? text.replace(address, ' ') : text;
-  // 地址：人民路88号天山酒店: the customer's name may stand in the address alone.
+  // The customer's name may occur only within the address: 地址：人民路88号天山酒店.
   const elsewhere = place ? text.replace(place, ' ') : text;
   const organisation = organisationIn(elsewhere);
   const name = organisation ?? shopIn(elsewhere);
@@ -153,15 +156,16 @@ export function recogniseCustomer(
   const account = find(ACCOUNT);
   const accounts = form.accountNumbers.filter((number) => number.trim());
   const told = statusIn(withoutAddress, day !== undefined);
-  // 合同签了 and, in the next message, 对绿电也感兴趣: a wish takes no signature back.
+  // Interest in a later message, such as 对绿电也感兴趣, doesn't undo a signature.
   const status = isUnderContract(form.status) && !isUnderContract(told ?? '') ? undefined : told;
   const price = find(PRICE);
   const isAgreed = price && (status ?? form.status) === SIGNED_WITH_US && !/[峰谷]/.test(withoutAddress);
   const phone = /(?<!\d)1[3-9]\d{9}(?!\d)/.exec(text)?.[0];
-  // 财务小何 139…, in a further message about the customer, is somebody else. Another business is another customer.
+  // In a further message about the customer, another number is somebody else's: 财务小何 139…. A message that names
+  // another business is about another customer.
   const isOfSame = Boolean(stored) || !name || form.shopSignName.includes(name);
   const isOther = Boolean(form.phone && phone && phone !== form.phone && isOfSame);
-  // 李会计, named without a number, doesn't get that of whoever stands there.
+  // A person named without a number, such as 李会计, doesn't replace a contact who has one.
   const isContactKnown = isOther || Boolean(form.contactName && form.phone && !phone);
   const found = givenFields<FormChanges>({
     ...placeIn(text, address, form),
@@ -179,7 +183,7 @@ export function recogniseCustomer(
     accountNumbers: account && !accounts.includes(account) ? [...accounts, account] : undefined,
     legalPersonName: legalPersonIn(text),
     fixedPrice: price,
-    // In the other mode it would stand hidden, and another price be stored.
+    // In the other mode the price would be hidden, and another one stored.
     pricingMode: isAgreed ? 'fixed' : undefined,
     visitType: tell(VISIT_TYPES, text),
   });

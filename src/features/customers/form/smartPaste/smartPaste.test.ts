@@ -37,15 +37,15 @@ it.each([
   ['3月底', '2027-03-31'],
   ['13800138000 日后再联系', null],
   ['9999999天后', null],
-])('reads the day in %s', (text, day) => expect(parseSmartDate(text, THURSDAY)).toBe(day));
+])('reads the follow-up date in %s', (text, day) => expect(parseSmartDate(text, THURSDAY)).toBe(day));
 
-it('counts a Sunday to the week before it', () => {
+it('treats Sunday as the last day of the week', () => {
   const sunday = new Date(2026, 11, 20);
   expect(parseSmartDate('周末', sunday)).toBeNull();
   expect(parseSmartDate('下周一', sunday)).toBe('2026-12-21');
 });
 
-it('knows in January that December was just now', () => {
+it('treats a December date as past when it is read in January', () => {
   const now = new Date(2027, 0, 4, 10);
   expect(parseSmartDate('12月30日去过一趟，老板不在', now)).toBeNull();
   expect(parseSmartDate('12月30日去过，1月8日再去', now)).toBe('2027-01-08');
@@ -87,7 +87,7 @@ it.each([
   ['和国网签到2027年12月31日', null, null],
   ['老板说合同月底到期让我下周三再去', '2026-12-23', null],
   ['下周三过来签合同', '2026-12-23', null],
-])('tells in %s what is planned from what was done and from the contract', (text, day, time) => {
+])('finds the next appointment in %s, ignoring past visits and contract dates', (text, day, time) => {
   expect([parseSmartDate(text, THURSDAY), parseSmartTime(text, THURSDAY)]).toEqual([day, time]);
 });
 
@@ -124,7 +124,7 @@ it('fills the form from a chat message', () => {
   expect(content).toBe(`门口有变压器\n${text.replace(' 13800138000', '')}`);
 });
 
-it('fills the gaps of a stored customer, and changes its plans alone', () => {
+it('fills only the gaps of a stored customer', () => {
   const known = { shopSignName: '天山酒店', contactName: '王建军', phone: '13800138000', region: '莎车县' };
   const stored = {
     ...newCustomerForm(),
@@ -149,7 +149,7 @@ it.each([
   '隔壁丝路公司报价0.33',
   '下午5点到店里，老板不在',
   '隔壁在喀什市解放路12号，月用电5万度，会计微信wang88',
-])('%s changes neither a stored customer nor what was typed', (message) => {
+])('pasting %s changes neither stored nor typed data', (message) => {
   const known = { shopSignName: '天山酒店', fixedPrice: '0.40', followUpDate: '2026-12-21' };
   const stored = { ...newCustomerForm(), ...known };
   const form = { ...stored, address: '新城路9号', monthlyVolume: '8', wechat: 'liuyang01' };
@@ -157,7 +157,7 @@ it.each([
   expect(changes).toEqual({});
 });
 
-it('lets a pasted message sign nobody unseen, take no signature back, and give nobody the number of another', () => {
+it('text about other people changes neither the signed status nor the phone number', () => {
   const known = { shopSignName: '天山酒店', phone: '13800138000' };
   const former = { ...newCustomerForm(), ...known, status: '有意向', contractExpiryDate: '2025-12-31' };
   const message = '隔壁已经签了，见到李总 13900139000';
@@ -179,7 +179,7 @@ it.each([
   ['刘经理今天签了合同，峰段价格0.52，谷段价格0.21', undefined],
   ['刘经理今天签了合同，价格4毛1', undefined],
   ['刘经理有意向，报价0.37', undefined],
-])('the one price that was agreed on counts, whatever the mode was: %s', (message, pricingMode) => {
+])('sets the fixed pricing mode only for a single agreed price: %s', (message, pricingMode) => {
   expect(recognised(message).changes.pricingMode).toBe(pricingMode);
 });
 
@@ -251,7 +251,7 @@ it.each<[string, FormChanges]>([
       followUpTime: '15:30',
     },
   ],
-])('takes from %s what it says and no more', (text, said) => {
+])('recognises exactly the fields mentioned in %s', (text, said) => {
   const form: FormChanges = { region: '和田县', status: '到期未续约' };
   expect(recognised(text, form).changes).toEqual(said);
 });
@@ -302,7 +302,7 @@ it.each([
   ['去年签的合同到期没续', undefined],
   ['去年签的合同到期了，还没续', undefined],
   ['去年签的合同到期了，今天续签了', '我方已签约'],
-])('tells in %s a signature from one that is still to come', (text, status) =>
+])('detects whether %s reports a signed contract', (text, status) =>
   expect(recognised(text).changes.status).toBe(status),
 );
 
@@ -315,7 +315,7 @@ it.each([
   ['问他愿不愿意签，没表态', undefined],
   ['没时间谈，但是感兴趣', '有意向'],
   ['不同意这个价格，下周二再谈', undefined],
-])('tells in %s a refusal from a wish', (text, status) =>
+])('detects interest or refusal in %s', (text, status) =>
   expect(recognised(text).changes.status).toBe(status),
 );
 
@@ -330,12 +330,12 @@ it.each([
   ['地址：疏附县', undefined],
   ['地址：待定', undefined],
   ['地址：http://a.cn/3', undefined],
-])('takes the address from %s, and no day', (text, wanted) => {
+])('finds the address in %s without mistaking it for a date', (text, wanted) => {
   const { address, followUpDate } = recognised(text).changes;
   expect([address, followUpDate]).toEqual([wanted, undefined]);
 });
 
-it('takes the example of its own box', () => {
+it('understands the example text of its own input box', () => {
   const { changes } = recognised(
     '张经理 13800138000 疏勒县某某餐厅 月用电5000度 有意向 下周三下午3点再联系 备注：老板出差',
   );
@@ -343,7 +343,7 @@ it('takes the example of its own box', () => {
   expect(JSON.stringify(changes)).not.toContain('出差');
 });
 
-it('keeps what the form holds beside what the message adds', () => {
+it('adds recognised data to what the form already holds', () => {
   const message = '加了微信，户号 6513901234567，门口停电';
   const form = { wechat: 'gu_li8', accountNumbers: ['6500000000000'], content: '见到经理' };
   const { content, changes } = recognised(message, form);

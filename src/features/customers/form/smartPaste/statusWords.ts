@@ -1,13 +1,13 @@
 import { SIGNED_ELSEWHERE, SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 
 /**
- * What a chat message tells of the customer's status. A contract counts where one clause tells it as done. Misread, it is
- * seen before it is stored: the form then asks for the contract.
+ * Finds the customer's status in a chat message. A contract counts only if a single clause says that it is
+ * signed. The user would notice a mistake before saving, as the form then asks for the contract.
  */
 
 const CLAUSE_ENDS = /[，,。；;！!？?\s]+/;
 const SIGNED = /已.{0,2}签|签(?:约|合同|订)?(?:成功|下来了|[了好完](?!意向))/;
-/** 天山酒店 签约: with a day to come, this is planned. */
+/** Matches 天山酒店 签约, which is a plan if the message names a coming day. */
 const SIGNING = /^签(?:约|合同)$/;
 /** 还没签约, 准备签合同, 签了吗 */
 const NOT_YET = /[没未不吗想拒]|谈(?!了)|要签|等(?!了)|如果|准备|打算|同意|[明后]天|签收/;
@@ -30,7 +30,7 @@ export function statusIn(message: string, isPlanned: boolean): string | undefine
   const said = message.replace(OPEN, ' ');
   const wishes = said.replace(REFUSAL, ' ');
   if (/有(?:合作|签约)?意向|有兴趣|感兴趣|愿意|(?<!没有?|以后再?)考虑/.test(wishes)) return '有意向';
-  // 不同意这个价格，下周二再谈: who refuses has no next follow-up, and this one would be lost.
+  // Not in 不同意这个价格，下周二再谈: without interest there is no next follow-up, and this one would be lost.
   if (wishes !== said && !isPlanned) return '无意向';
   return /待跟进|[后持]续跟进/.test(message) ? '待跟进' : undefined;
 }

@@ -32,7 +32,7 @@ function hourOf(period: string, word: string): number {
   return period || isSmall ? hour + 12 : hour;
 }
 
-/** "15:00". Without a word for it, one to six o'clock is in the afternoon. */
+/** Returns a time like "15:00". One to six o'clock is in the afternoon unless the text says otherwise. */
 export function timeIn(text: string): string | null {
   for (const match of text.replace(A_LITTLE, ' ').matchAll(TIME)) {
     const [, period = '', clockHour, clockMinute, hourWord, half, quarters, minuteWord = '0'] = match;

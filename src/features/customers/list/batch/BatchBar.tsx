@@ -6,7 +6,7 @@ import type { useBatch } from './useBatch';
 interface BatchBarProps {
   batch: ReturnType<typeof useBatch>;
   transfer: ReturnType<typeof useTransfer>;
-  /** Of all customers that match, and of those on this page. */
+  /** Number of all matching customers; `rowCount` is that of this page. */
   total: number;
   rowCount: number;
   isBusy: boolean;
@@ -31,7 +31,7 @@ export function BatchBar({ batch, transfer, total, rowCount, isBusy }: BatchBarP
       count={`已选 ${selection.ids.size} 项`}
       actions={[
         { label: '复制', onPress: batch.handleBatchCopy },
-        // Busy is what follows the question, and that has a cover of its own.
+        // Not awaited, so that the button shows no spinner: deleting has an overlay of its own.
         { label: '删除', tone: 'danger', disabled: isBusy, onPress: () => void batch.handleBatchDelete() },
         { label: '导出', disabled: isBusy, onPress: () => void transfer.handleExportAll() },
         { label: '简约导出', disabled: isBusy, onPress: () => void transfer.handleJianyueExport() },

@@ -1,17 +1,17 @@
 import { hasEach, toggled, toggledAll } from '@/core/lib/selection';
 import { presentId } from '@/records/queue';
 
-/** Customers marked for a batch, in the order in which they were marked, also on other pages. */
+/** Customers selected for a batch action, in the order of selection and across pages. */
 interface Selection {
   ids: ReadonlySet<string>;
-  /** The marks of "选本页" and "全选所有页". */
+  /** Whether the checkboxes "选本页" and "全选所有页" are ticked. */
   hasPage: boolean;
   hasAll: boolean;
 }
 
 export const NOTHING_SELECTED: Selection = { ids: new Set(), hasPage: false, hasAll: false };
 
-/** A tap on a card. */
+/** Selects or deselects one customer. */
 export function toggleCustomer(
   { ids }: Selection,
   id: string,
@@ -26,7 +26,7 @@ export function toggleCustomer(
   };
 }
 
-/** A tap on one of the two marks: takes them all in or, when they all are, out. The other mark stays as it is. */
+/** Selects all `wanted` customers, or deselects them if all are selected. The other checkbox stays as it is. */
 export function toggleMany(
   selection: Selection,
   mark: 'hasPage' | 'hasAll',
@@ -36,14 +36,14 @@ export function toggleMany(
   return { ...selection, ids, [mark]: hasEach(ids, wanted) };
 }
 
-/** After some of them were deleted. */
+/** Removes deleted customers from the selection. */
 export function without({ ids }: Selection, gone: readonly string[]): Selection {
   const left = new Set(ids);
   for (const id of gone) left.delete(id);
   return { ids: left, hasPage: false, hasAll: false };
 }
 
-/** One made without network stays marked when the list gets it under the backend's id. */
+/** Keeps a customer created offline selected when the backend has given it another id. */
 export function followSent(selection: Selection, listed: () => readonly string[]): Selection {
   const ids = [...selection.ids];
   if (ids.every((id) => presentId(id) === id)) return selection;

@@ -17,7 +17,7 @@ const block = ({ shop_sign_name, contact_name, phone, route, address }: Customer
 
 const idsOf = (rows: readonly CustomerCardItem[]) => rows.map(({ id }) => id);
 
-/** Marking several customers, and what is done with them. */
+/** Selection of several customers, and the actions on them. */
 export function useBatch(list: CustomerList, runDelete: RunDelete) {
   const router = useSafeRouter();
   const { showSuccess, showError, showWarning, showConfirm } = useAlert();
@@ -104,7 +104,7 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
   };
 }
 
-/** Asks first; the work that it answers, if any, runs under the cover. */
+/** Calls `ask`, and runs the work that it returns, if any, while an overlay is shown. */
 export type RunDelete = (ask: () => Promise<(() => Promise<void>) | void>) => Promise<void>;
 
 /** One delete at a time, whether of one customer or of many. */

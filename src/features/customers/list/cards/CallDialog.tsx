@@ -12,7 +12,7 @@ export interface CallTarget {
 export function CallDialog({ phone, name, onClose }: CallTarget & { onClose: () => void }) {
   const act = (work: (number: string) => Promise<void>) => {
     onClose();
-    // A device without a dialler has nowhere to go.
+    // Fails on a device without a dialler.
     void work(phone).catch(() => undefined);
   };
   return (

@@ -30,7 +30,7 @@ interface CustomerCardProps {
   onPress: (customer: CustomerCardItem) => unknown;
   onLongPress: (customer: CustomerCardItem) => void;
   isSelected: boolean;
-  /** Customers are being marked: the card is one button and has none of its own. */
+  /** While customers are being selected, the whole card is one button. */
   batchMode: boolean;
   onPhonePress: (phone: string, name: string) => void;
   onAddressPress: (customer: CustomerCardItem) => void;
@@ -38,7 +38,6 @@ interface CustomerCardProps {
 
 const NO_DATE = '—';
 
-/** One customer of the list: who, how to reach them, how it stands. */
 export const CustomerCard = memo(function CustomerCard({
   customer,
   onPress,
@@ -182,7 +181,7 @@ function Contract({ customer }: { customer: CustomerCardItem }) {
     ));
 }
 
-/** When the customer was entered and last followed up, where that is known, and by whom entered. */
+/** Shows when and by whom the customer was created, and the last follow-up if it is known. */
 function Origin({ customer: { created_at, last_visit_at, created_by } }: { customer: CustomerCardItem }) {
   const texts = [
     `创建日期: ${dayOf(created_at) || NO_DATE}`,
@@ -202,7 +201,7 @@ function Origin({ customer: { created_at, last_visit_at, created_by } }: { custo
   );
 }
 
-/** What can be pressed is 44 high, twice a line of text, without taking that room: it reaches over what is only told. */
+/** Makes a line of text 44 high for the finger without using space: it overlaps texts that can't be pressed. */
 const reach = (above: number, below: number) => ({
   paddingTop: above,
   marginTop: -above,
@@ -224,7 +223,7 @@ const styles = StyleSheet.create({
   },
   // Clear of the floating buttons at the right edge.
   contact: { flexDirection: 'row', alignItems: 'center', gap: space.l, paddingRight: space.xl },
-  // The name above opens the customer, also at its lower edge.
+  // Overlaps less above, so that the lower edge of the name still opens the customer.
   phone: { ...reach(space.s, 14), flexShrink: 0 },
   place: { ...reach(0, 22), alignSelf: 'flex-start', maxWidth: '100%' },
   fact: { flexDirection: 'row', alignItems: 'center', gap: 6, flexShrink: 1 },

@@ -17,7 +17,7 @@ interface CustomerSheetProps {
   onSelectMany: () => void;
 }
 
-/** What a long press on a card offers. */
+/** Menu for a long-pressed card. */
 export function CustomerSheet({ card, onSelectMany }: CustomerSheetProps) {
   const { sheetCustomer } = card;
   if (!sheetCustomer) return null;

@@ -4,7 +4,7 @@ import { firstPresent, firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { DRAFT_STATUS } from '@/records/customers';
 
-/** A customer as the list shows and hands on. */
+/** A customer as a row of the list. */
 export type CustomerCardItem = {
   id: string;
   shop_sign_name: string;
@@ -19,9 +19,8 @@ export type CustomerCardItem = {
   visit_type: string;
   onsite_visit_count: number;
   phone_visit_count: number;
-  /** Null when nobody has been there, undefined while that is not known. */
+  /** Null when the customer was never visited, undefined while that is unknown. */
   last_visit_at: string | null | undefined;
-  /** What was noted at the newest visit. */
   last_visit_content: string;
   created_at: string;
   created_by?: string;
@@ -39,7 +38,7 @@ export type CustomerCardItem = {
   competitor_expiry_date?: string;
 };
 
-/** From a customer that carries the figures of its visits, as far as they are known. */
+/** Creates the row of a customer to which `addFigures` has added its visits. */
 export function cardItemFrom(customer: Customer, areVisitsKnown: boolean): CustomerCardItem {
   const text = (...fields: string[]) => firstText(customer, ...fields);
   const optional = (...fields: string[]) => text(...fields) || undefined;
@@ -51,7 +50,8 @@ export function cardItemFrom(customer: Customer, areVisitsKnown: boolean): Custo
     phone: text('phone'),
     route: text('route'),
     address: text('address'),
-    // A visit may have given a draft its status: until the form is saved, part of what was entered stands there alone.
+    // A draft stays one even after a visit has given it a status: it still has entries that aren't saved
+    // anywhere else.
     status: isDraftCustomer(customer) ? DRAFT_STATUS : text('status') || '待跟进',
     business_type: text('business_type', 'businessType'),
     visit_type: text('visit_type'),
@@ -91,6 +91,6 @@ export function keepEqualRows(
 const isEqual = (one: CustomerCardItem, other: CustomerCardItem): boolean =>
   (Object.keys(other) as (keyof CustomerCardItem)[]).every((field) => one[field] === other[field]);
 
-/** Region and address in a line; an address that names its region says it alone. */
+/** Returns region and address in one line. A region that the address contains isn't repeated. */
 export const placeText = (route: string, address: string): string =>
   route && address.includes(route) ? address : `${route || '未填写地区'} · ${address || '未填写地址'}`;

@@ -14,7 +14,7 @@ import type { CustomerList } from '../CustomerList';
 import type { CallTarget } from './CallDialog';
 import type { CustomerCardItem } from './cardItem';
 
-/** What taps on a card and the entries of its long-press sheet do with one customer. */
+/** Actions for taps on a card and for its long-press menu. */
 export function useCardActions(list: CustomerList, runDelete: RunDelete) {
   const router = useSafeRouter();
   const showAddress = useAddressDialog();
@@ -22,7 +22,7 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
   const [sheetCustomer, setSheetCustomer] = useState<CustomerCardItem | null>(null);
   const [callTarget, setCallTarget] = useState<CallTarget | null>(null);
 
-  /** Unfinished changes lead to their customer: a visit that was noted for them would go with them. */
+  /** Unfinished changes lead to their customer: a visit recorded for them would be lost with them. */
   const customerIdOf = async ({ id, status }: CustomerCardItem): Promise<string> =>
     isDraftStatus(status) ? (await customersBehind([id]))[0]! : id;
 
@@ -60,7 +60,7 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
   const handleCopyCustomer = async () => {
     if (!sheetCustomer) return;
     try {
-      // The row has what stands in for missing names, the record all the rest.
+      // The row has replacements for missing names, the record has all other fields.
       await copyText(buildCustomerCopyText({ ...list.recordOf(sheetCustomer), ...sheetCustomer }));
       void showSuccess('复制成功', '已复制该客户完整信息');
     } catch {

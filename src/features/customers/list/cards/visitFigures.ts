@@ -2,7 +2,7 @@ import { breather } from '@/core/lib/async';
 import type { Customer, Visit } from '@/records/base/types';
 import { countVisits, type VisitFigures, visitDateOf, writtenNote } from '@/records/customers';
 
-/** What the list tells of visits. It is written into the records, which must be the caller's own copies. */
+/** Adds the number of visits and the latest one to the records, which must be the caller's own copies. */
 export function addFigures(
   customers: readonly Customer[],
   visits: readonly Visit[],
@@ -14,7 +14,7 @@ export function addFigures(
 
 const VISITS_A_STEP = 1000;
 
-/** The same for the visits of years, while a finger may be on the list. */
+/** Like `addFigures`, but in steps, so that the list can be scrolled while the visits of years are counted. */
 export async function addFiguresGently(
   customers: readonly Customer[],
   visits: readonly Visit[],

@@ -19,7 +19,7 @@ const COUNTS = [
   { value: '', label: '拜访次数' },
   ...['1', '3', '5', '10'].map((value) => ({ value, label: `≥${value}次` })),
 ];
-/** Only the statistics ask for those never visited. */
+/** "0次" can only be set by the statistics. */
 const WITH_UNVISITED = [...COUNTS, { value: '0', label: '0次' }];
 const NO_NOTE: DropdownOption = { value: '', label: '拜访备注' };
 
@@ -32,12 +32,12 @@ const noteOption = (label: string): DropdownOption => ({
 interface AdvancedFiltersProps {
   filter: CustomerFilter;
   onNarrow: (changes: Partial<CustomerFilter>) => unknown;
-  /** While it is typed. */
+  /** Called while the note is being typed. */
   onNote: (note: string) => void;
   onClear: () => unknown;
 }
 
-/** Contracts, and what happened at the visits. */
+/** Filters by contract, and by the number and notes of visits. */
 export function AdvancedFilters({ filter, onNarrow, onNote, onClear }: AdvancedFiltersProps) {
   const [notes, setNotes] = useState([NO_NOTE]);
   useEffect(

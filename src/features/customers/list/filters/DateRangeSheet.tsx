@@ -6,7 +6,7 @@ import type { CustomerFilter } from './filter';
 interface DateRangeSheetProps {
   start: string;
   end: string;
-  /** Each day counts at once. */
+  /** Called for each day as soon as it is chosen. */
   onChange: (days: Partial<Pick<CustomerFilter, 'customStartDate' | 'customEndDate'>>) => unknown;
   onClose: () => void;
 }

@@ -6,7 +6,7 @@ import { type CustomerFilter, NOT_RENEWED, NOT_SIGNED, UNCLASSIFIED } from './fi
 
 const unless = (value: string, none: string) => (value === none ? '' : value);
 
-/** What the backend can narrow by itself, so that less is loaded; null when there is nothing of it. */
+/** Returns the part of the filter that the backend can apply, so that less is loaded; null if there is none. */
 export function backendFilter(filter: CustomerFilter): NetCustomerFilters | null {
   const fields: NetCustomerFilters = {
     status: filter.status,

@@ -33,7 +33,7 @@ export function visitTimeWindow({ time, customStartDate, customEndDate }: TimeFi
   }
 }
 
-/** The day of a signed customer's contract, else that of the latest thing that happened with the customer. */
+/** Returns the contract date of a signed customer, otherwise the day of the customer's latest activity. */
 function activityDay(customer: Fields): string {
   if (SIGNED_WORDS.includes(firstText(customer, 'status', 'customer_status'))) {
     const signedOn = firstText(customer, 'contract_date', 'contractDate').slice(0, 10);
@@ -51,11 +51,11 @@ export function latestActivityDay(customer: Fields): string {
   return toLocalDateKey(Math.max(...times.filter((time) => !Number.isNaN(time))));
 }
 
-/** By which the statistics count what was updated. */
+/** Returns the day by which the statistics count updated customers. */
 const changeDay = (customer: Fields): string =>
   dayOf(firstFilled(customer, 'updated_at', 'updatedAt', 'created_at', 'createdAt'));
 
-/** The test of one window, for many customers; that of a figure goes by their last change. */
+/** Returns the test for a time window. For a figure of the statistics, the day of the last change counts. */
 export function inVisitTimeWindow(filter: TimeFilter, isOfFigure = false): (customer: Fields) => boolean {
   const window = visitTimeWindow(filter);
   const judgedDay = isOfFigure ? changeDay : activityDay;
@@ -65,7 +65,7 @@ export function inVisitTimeWindow(filter: TimeFilter, isOfFigure = false): (cust
   };
 }
 
-/** Contracts that end within a window, or have ended; any other text takes every contract with an end. */
+/** Returns the days on which a contract has to end. Any other text accepts every contract with an end. */
 export function expiryWindow(expiry: string): DayWindow {
   if (expiry === '7天内到期') return [todayKey(), todayKeyPlus(7)];
   if (expiry === '30天内到期') return [todayKey(), todayKeyPlus(30)];
@@ -78,6 +78,6 @@ export function renewalWindow(renewal: string): DayWindow {
   return renewal === '已续约' ? [null, todayKeyPlus(-1)] : [null, null];
 }
 
-/** Whether a stored date lies in a window; what is no date lies in none. */
+/** Whether a stored date lies in a window; false for an invalid date. */
 export const dateIsIn = (date: unknown, window: DayWindow): boolean =>
   typeof date === 'string' && isInWindow(dayOf(date), window);

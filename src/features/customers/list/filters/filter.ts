@@ -1,31 +1,31 @@
-/** What the customer list is narrowed to; the empty text is no narrowing. */
+/** Filters of the customer list; an empty text doesn't filter. */
 export interface CustomerFilter {
-  /** The search that is applied, not what stands in the search box. */
+  /** The search that is applied, not the text in the search box. */
   keyword: string;
   status: string;
-  /** A county, city or region; the customers' field of the same name holds theirs. */
+  /** A county, city or region, like the customers' field of the same name. */
   route: string;
-  /** Or "未分类": none. */
+  /** "未分类" stands for customers without one. */
   businessType: string;
   visitType: string;
-  /** A window of `VISIT_TIMES`. */
+  /** One of `VISIT_TIMES`. */
   time: string;
-  /** Day keys for the window "自定义". */
+  /** Day keys, used when `time` is "自定义". */
   customStartDate: string;
   customEndDate: string;
-  /** Or "未续约": none. */
+  /** "未续约" stands for customers without one. */
   renewalStatus: string;
-  /** Or "未签约": none. */
+  /** "未签约" stands for customers without one. */
   contractProgress: string;
   contractExpiry: string;
   renewalDate: string;
   /** The least number of visits; "0": never visited. */
   visitCount: string;
-  /** Part of what was noted at a visit. */
+  /** Text to find in the notes of visits. */
   visitNote: string;
 }
 
-/** The filters of the row that opens beneath the others. */
+/** Empty values of the filters in the expandable rows. */
 export const NO_ADVANCED_FILTER = {
   renewalStatus: '',
   contractProgress: '',
@@ -35,7 +35,10 @@ export const NO_ADVANCED_FILTER = {
   visitNote: '',
 } satisfies Partial<CustomerFilter>;
 
-/** The filters that look at personal fields: `personalTest` has their tests. A region is also looked for in the address. */
+/**
+ * Empty values of the filters by personal fields, which `personalTest` applies. The region is among them
+ * because it is also searched for in the address.
+ */
 export const NO_PERSONAL_FILTER = { keyword: '', route: '' } satisfies Partial<CustomerFilter>;
 
 export const NO_FILTER: CustomerFilter = {
@@ -59,6 +62,6 @@ export const UNCLASSIFIED = '未分类';
 export const NOT_RENEWED = '未续约';
 export const NOT_SIGNED = '未签约';
 
-/** Whether one of the fields that `none` names holds something else. */
+/** Whether any of the fields in `none` has a value in the filter. */
 export const isFilterSet = (filter: Partial<CustomerFilter>, none: Partial<CustomerFilter>): boolean =>
   (Object.keys(none) as (keyof CustomerFilter)[]).some((field) => Boolean(filter[field]));

@@ -16,7 +16,7 @@ afterEach(() => void vi.useRealTimers());
 const visits = [{ id: 'v', customer_id: 'a', content: '要和 Boss 商量' }];
 const areVisitsKnownOf = (id: string) => id !== 'unread';
 
-/** The names of the customers that stay. */
+/** Returns the ids of the customers that match. */
 function kept(customers: Record<string, Partial<Customer>>, filter: Partial<CustomerFilter>): string {
   const list = Object.entries(customers).map(([id, fields]) => ({ id, ...fields }));
   return filterCustomers(
@@ -88,7 +88,7 @@ it.each<[Partial<CustomerFilter>, Record<string, Partial<Customer>>, string]>([
   ],
   [{ renewalDate: '下月续约' }, { a: { renewal_date: '2026-04-30' }, b: { renewalDate: '2026-05-01' } }, 'a'],
   [{ visitNote: 'boss' }, { a: {}, b: {} }, 'a'],
-])('%o', (filter, customers, names) => {
+])('filters by %o', (filter, customers, names) => {
   expect(kept(customers, filter)).toBe(names);
 });
 
@@ -101,7 +101,7 @@ it('next month after December is January', () => {
   });
 });
 
-it('the backend is asked only for what it knows', () => {
+it('sends the backend only filters that it supports', () => {
   const other = {
     businessType: '未分类',
     renewalStatus: '未续约',
@@ -118,6 +118,6 @@ it('the backend is asked only for what it knows', () => {
   });
 });
 
-it('a number that is searched for with blanks is looked for in sealed numbers without them', () => {
+it('the minimum length of encrypted numbers to search ignores spaces in the keyword', () => {
   expect(personalTest({ ...NO_FILTER, keyword: '138 0013 8000' }).shortest).toBe('13800138000'.length);
 });

@@ -20,7 +20,7 @@ type Test = (customer: Customer) => boolean;
 
 const GREEN_POWER = ['绿电', '绿色电力'];
 
-/** A customer's prices as searches and exports find them. */
+/** Returns the customer's prices as texts to search in. */
 export const priceSearchValues = (customer: Fields): string[] =>
   SEARCHED.prices
     .map((field) => customer[field])
@@ -42,7 +42,7 @@ export function matchesCustomerKeyword(customer: Fields, keyword: string): boole
   );
 }
 
-/** Customers at one of whose visits something was noted. */
+/** Matches customers with a visit whose note contains the text. */
 function notedTest(note: string, visits: readonly Visit[]): Test {
   const wanted = note.toLowerCase();
   const noted = new Set(
@@ -73,13 +73,13 @@ export const needsPersonalData = (filter: CustomerFilter): boolean =>
   isFilterSet({ ...filter, keyword: filter.keyword.trim() }, NO_PERSONAL_FILTER);
 
 export interface PersonalTest {
-  /** The customer may be one that lacks its personal data, with another that has them when they are read. */
+  /** `whole` is the same customer, decrypted as needed, if `customer` isn't decrypted yet. */
   fits: (customer: Customer, whole?: Customer) => boolean;
-  /** No shorter text can make a difference, in bytes. */
+  /** Texts with fewer bytes than this can't match, and needn't be decrypted. */
   shortest: number;
 }
 
-/** The filters that look at personal data, too. */
+/** Returns the test of the filters by personal data. */
 export function personalTest({ keyword, route }: CustomerFilter): PersonalTest {
   const isThere = route ? regionTest(route) : null;
   const wanted = keyword.trim();
@@ -96,17 +96,17 @@ export function personalTest({ keyword, route }: CustomerFilter): PersonalTest {
 export const needsVisits = ({ visitType, time, visitCount, visitNote }: CustomerFilter): boolean =>
   Boolean(visitType || time || visitCount || visitNote);
 
-/** What the customers are looked at with beside the filter itself. */
+/** What a customer is tested with in addition to the filter. */
 export interface FilterContext {
   /** Whose customers to show. */
   people: PeopleShown;
   visits: readonly Visit[];
   areVisitsKnownOf: (customerId: string) => boolean;
-  /** The filter is that of a figure, and keeps what was counted. */
+  /** The filter belongs to a figure of the statistics, and has to match the customers counted there. */
   isOfFigure?: boolean;
 }
 
-/** The customers that every filter in use keeps, in their order. They carry the figures of their visits. */
+/** Returns the matching customers in their order. They need the figures of their visits (`addFigures`). */
 export function filterCustomers(
   customers: readonly Customer[],
   filter: CustomerFilter,

@@ -17,27 +17,27 @@ const HANDED = {
   filter_renewal_date: 'renewalDate',
   filter_visit_count: 'visitCount',
   filter_visit_content: 'visitNote',
-  // No screen narrows by it.
+  // No screen filters by it.
   filter_next_followup: null,
 } as const satisfies Record<string, keyof CustomerFilter | null>;
 
-/** What a figure of the statistics stands for: its screen stores the values under these keys and opens the customers. */
+/** The filter behind a figure of the statistics, stored under these keys when the user opens its customers. */
 export type StatsFilterHandover = Partial<Record<keyof typeof HANDED, string>>;
 
-/** In place of one that was never taken. The customer list shows it when it next gains focus. */
+/** Stores a filter that the customer list applies when it next gains focus, in place of an earlier one. */
 export async function handOverFilter(handover: StatsFilterHandover): Promise<void> {
   await keyValue.removeMany(Object.keys(HANDED));
   await keyValue.set(HANDED_FLAG, 'true');
   try {
     for (const [key, value] of Object.entries(handover)) await keyValue.set(key, value);
   } catch (error) {
-    // Alone it would clear the list's filters.
+    // The flag alone would clear the list's filters.
     await keyValue.remove(HANDED_FLAG);
     throw error;
   }
 }
 
-/** Taken once; null when nothing was handed over. */
+/** Returns and removes the filter that was handed over; null if there is none. */
 export async function takeHandedFilter(): Promise<Partial<CustomerFilter> | null> {
   if ((await keyValue.get(HANDED_FLAG)) !== 'true') return null;
   const values = await Promise.all(

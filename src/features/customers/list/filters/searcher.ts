@@ -6,10 +6,10 @@ import { dropSavedKeyword } from '@/records/customers';
 import { storedHistory } from '../../duplicates/lookupHistory';
 import { saveSearchHistory } from './searchHistory';
 
-/** Who searched last. */
+/** The account that searched last. */
 const searcher = textEntry('customer_search_account');
 
-/** Searches name customers and their numbers: another account does not get to see them. */
+/** Deletes the searches of another account, since they contain names and numbers of customers. */
 export const dropSearchesOfOthers = sharedRun(async (): Promise<void> => {
   try {
     const present = await presentAccount();

@@ -12,7 +12,7 @@ const STATUS_KINDS: Partial<Record<BatchField, 'customer' | 'entry'>> = {
 };
 
 interface BatchEditDialogProps {
-  /** Answers whether the dialog's work is done. */
+  /** Returns whether the dialog can close. */
   onApply: (field: BatchField | null, value: string) => Promise<boolean>;
   onClose: () => void;
 }

@@ -32,7 +32,7 @@ const ONLY: Partial<Record<BatchField, readonly string[]>> = {
 
 interface BatchState {
   batchMode: boolean;
-  /** In the order in which they were marked, also on other pages. */
+  /** IDs of the selected leads on all pages, in the order of selection. */
   selected: ReadonlySet<string>;
   isDeleting: boolean;
 }
@@ -55,14 +55,17 @@ function agreesToWrite(count: number, field: BatchField): Promise<boolean> {
   });
 }
 
-/** The marked leads of the list and what is done with many at once; also the deletion of one, which shares its turn. */
+/**
+ * The selected leads of the list, and the actions for several leads. Also deletes single leads, so that only
+ * one deletion runs at a time.
+ */
 export class LeadBatch extends Watched<BatchState> {
   constructor(private readonly list: LeadList) {
     super({ batchMode: false, selected: new Set(), isDeleting: false });
     list.subscribe(() => this.followSentLeads());
   }
 
-  /** A lead made without network stays marked when the list gets it under the backend's id. */
+  /** Keeps a lead selected when the backend has given it another ID. */
   private followSentLeads(): void {
     const ids = [...this.current().selected];
     const present = ids.map((id) => (presentId(id) === id ? id : (this.list.find(id)?.id ?? id)));
@@ -84,15 +87,15 @@ export class LeadBatch extends Watched<BatchState> {
     this.change({ selected: toggledAll(this.current().selected, idsOf(rows)) });
   };
 
-  /** In the order in which they were loaded. */
+  /** Returns the selected leads in the order in which they were loaded. */
   selectedLeads(): Lead[] {
     const { selected } = this.current();
     return this.list.current().leads.filter(({ id }) => selected.has(id));
   }
 
   /**
-   * Writes one field of the marked leads, or of all that match when none is marked, once the user agrees. Answers
-   * whether all are written.
+   * Asks the user, then writes one field of the selected leads, or of all matching leads if none is selected.
+   * Returns whether all were saved.
    */
   async handleBatchEditLeads(field: BatchField | null, typed: string): Promise<boolean> {
     const value = typed.trim();

@@ -27,7 +27,7 @@ import { getTagColor, parseTags } from '../../tags/tagText';
 import type { LastFollowup } from '../lastFollowups';
 import { cardPrice, contactOf, noteLine, usageLine } from './cardTexts';
 
-/** What the presses on a card ask of the list. */
+/** Callbacks for the buttons of a card. */
 export type CardHandlers = Record<
   | 'onPress'
   | 'onLongPress'
@@ -45,13 +45,13 @@ export type CardHandlers = Record<
 interface CustomerCardProps extends CardHandlers {
   customer: Lead;
   lastFollowup: LastFollowup | null;
-  /** Leads are being marked: the card itself, its number and its address take no press. */
+  /** Leads are being selected: the card, its phone number and its address can't be pressed. */
   batchMode: boolean;
   selected: boolean;
   isSaving: boolean;
 }
 
-/** One lead of the list: who, how to reach them, how it stands, and all that is done with it in one press. */
+/** A lead in the list, with its contact details, its status and buttons for frequent actions. */
 export const CustomerCard = memo(function CustomerCard(props: CustomerCardProps) {
   const { customer: lead, lastFollowup, batchMode, selected, isSaving } = props;
   const { onPress, onLongPress, onQuickTag, onQuickNote, onCustomerStatusChange, onEntryStatusChange } =
@@ -239,7 +239,7 @@ function FootButton({ icon, tone, label, onPress }: Pressed & { icon: IconName; 
 
 const PILL_REACH = { top: space.s, bottom: space.s };
 const LINE = 22;
-/** What is pressed reaches beyond its line of text without taking that room. */
+/** How far a button's touch area extends beyond its line of text, without taking up space. */
 const REACH = (TOUCH - LINE) / 2;
 
 const styles = StyleSheet.create({

@@ -11,7 +11,7 @@ it.each([
   [{}, ''],
 ])('the usage %o reads "%s"', (lead, line) => expect(usageLine(lead as Lead)).toBe(line));
 
-it('copies only what the lead has', () => {
+it('omits empty fields when a lead is copied', () => {
   const lead = { name: '甲', phone: '', price_mode: '峰平谷', peak_price: 0.8, follow_up_tag: '["a","b"]' };
   expect(cardAsText(lead as Lead)).toBe('公司: 甲\n签约价格: 峰:0.8 平:- 谷:-\n入市状态: 未入市\n标签: a、b');
 });

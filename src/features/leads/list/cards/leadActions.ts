@@ -13,7 +13,7 @@ export const handleCopyLead = (lead: Lead): Promise<unknown> =>
 
 type OpenForm = (params: { convertFrom: string } | { editId: string }) => void;
 
-/** Asks, and opens the customer form: with the lead, or with the customer that it has become. */
+/** Asks first, then opens the customer form for the lead's data, or for the customer it has become. */
 export async function handleConvertToFormal(lead: Lead, openForm: OpenForm): Promise<void> {
   const name = quotedName(lead);
   const offerNew = (message: string) =>

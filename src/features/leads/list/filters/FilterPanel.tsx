@@ -146,7 +146,7 @@ function Advanced({ leads, filter, onNarrow }: Narrowing & { leads: readonly Lea
 interface ChoiceProps extends Narrowing {
   field: Exclude<keyof LeadFilter, 'overdue' | 'isRegionOfBar'>;
   options: readonly DropdownOption[];
-  /** The placeholder of a list that can be searched. */
+  /** Placeholder of the search field; without it, the list can't be searched. */
   search?: string;
 }
 

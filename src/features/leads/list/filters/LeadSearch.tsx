@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from 'react';
 
 import { SearchBox } from '@/ui';
 
-/** The letter is drawn first, and the cards after it. */
+/** Delays the search, so that the typed letter is drawn before the cards. */
 const AFTER_LETTER_MS = 30;
 
 export function LeadSearch({ keyword, onSearch }: { keyword: string; onSearch: (keyword: string) => void }) {
-  /** As long as the list has not followed. */
+  /** The typed text until the list has been searched for it, then null. */
   const [typed, setTyped] = useState<string | null>(null);
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(waiting.current), []);

@@ -38,13 +38,13 @@ it.each<[Partial<LeadFilter>, Partial<Lead>, Partial<Lead>]>([
   [{ followup: 'week' }, { last_contact_time: '2026-12-28' }, { last_contact_time: '2026-12-27' }],
   [{ followup: 'lastMonth' }, { last_contact_time: '2026-12-31' }, { last_contact_time: '2027-1-1' }],
   [{ followup: 'none' }, {}, { last_contact_time: at(1, 9) }],
-])('%o keeps %o and not %o', (filter, kept, dropped) => {
+])('the filter %o keeps %o and drops %o', (filter, kept, dropped) => {
   expect(filterLeads([lead(kept), lead(dropped)], { ...NO_FILTER, ...filter }, NO_SUMMARY, null)).toEqual([
     lead(kept),
   ]);
 });
 
-it('the last follow-up is the latest in time, whatever its zone; a later contact of the lead has no note', () => {
+it('finds the latest follow-up across time zones, and shows no note for a later contact', () => {
   const cached: LeadFollowup[] = [
     { id: 'a', customer_id: '1', created_at: '2027-01-02T04:00:00.000Z', content: ' 后来 ' },
     { id: 'b', customer_id: '1', created_at: '2027-01-02T11:00:00+08:00', content: '先前' },

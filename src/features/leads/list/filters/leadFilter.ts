@@ -15,10 +15,10 @@ import { type FollowupSummary, lastContactDay } from '../lastFollowups';
 
 type FollowupWindow = 'today' | 'week' | 'month' | 'lastMonth' | 'none';
 
-/** What the panel sets. Never stored. */
+/** The filters of the panel. They are never stored. */
 export const NO_PANEL_FILTER = {
   region: '',
-  /** The region is that of a bar in the lead statistics, which counts the leads filed under just this text. */
+  /** The region comes from a bar in the lead statistics, which counts only leads with exactly this text. */
   isRegionOfBar: false,
   status: '',
   entry: '',
@@ -69,7 +69,10 @@ function isOverdue(lead: Lead, today: string): boolean {
 
 type Test = (lead: Lead) => boolean;
 
-/** Null for any region. The picker answers "喀什地区疏勒县", and many leads are filed under "疏勒县" alone. */
+/**
+ * Returns the test for the chosen region; null for any region. The picker returns "喀什地区疏勒县", but many leads
+ * have only "疏勒县".
+ */
 function inRegion({ region, isRegionOfBar }: LeadFilter): Test | null {
   if (!region) return null;
   if (isRegionOfBar) return (lead) => trimmedText(lead.region) === region;
@@ -89,7 +92,7 @@ function followupTest(chosen: FollowupWindow, summary: FollowupSummary): Test {
   return (lead) => isInWindow(followKey(lead), window);
 }
 
-/** In the order given. As long as there is no `summary`, the follow-up window narrows nothing. */
+/** Returns the matching leads in the given order. Without a `summary`, the follow-up filter has no effect. */
 export function filterLeads(
   leads: readonly Lead[],
   filter: LeadFilter,
@@ -116,7 +119,7 @@ export function filterLeads(
   return leads.filter((lead) => tests.every((test) => test(lead)));
 }
 
-/** The power stations and industries that the leads of the chosen region have, sorted. */
+/** Returns the power stations and industries of the leads in the chosen region, sorted. */
 export function optionsIn(
   leads: readonly Lead[],
   filter: LeadFilter,
@@ -129,7 +132,7 @@ export function optionsIn(
   };
 }
 
-/** Without a station or an industry that is no longer offered. */
+/** Clears a power station or industry that is no longer offered. */
 export function withinOptions(filter: LeadFilter, leads: readonly Lead[]): LeadFilter {
   if (!filter.power && !filter.industry) return filter;
   const options = optionsIn(leads, filter);

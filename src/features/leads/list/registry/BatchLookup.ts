@@ -21,7 +21,7 @@ export interface BatchLookupRow {
 interface BatchLookupState {
   /** The dialog is open as long as there are any. */
   rows: readonly BatchLookupRow[];
-  /** How many were asked for. */
+  /** Number of leads to look up. */
   total: number;
   work: 'lookup' | 'fill' | null;
 }
@@ -32,7 +32,7 @@ async function lookUp(customer: Lead): Promise<BatchLookupRow> {
   try {
     const info = await fetchCompanyInfo(query);
     const isUsable = Boolean(info.registeredAddress || info.legalRepresentative || info.contactPhone);
-    // Most leads are named as their sign: which of several companies they are, their user tells.
+    // Leads are often named by their shop sign, which may fit several companies: the user confirms a guess.
     const checked = isUsable && !info.isGuess;
     return { customer, info, checked, error: isUsable ? undefined : '未查到可用信息' };
   } catch (error) {
@@ -43,7 +43,7 @@ async function lookUp(customer: Lead): Promise<BatchLookupRow> {
 export const tickedOf = (rows: readonly BatchLookupRow[]) =>
   rows.flatMap(({ customer, info, checked }) => (checked && info ? [{ id: customer.id, info }] : []));
 
-/** The companies of many leads, asked for one after the other; the user ticks the answers to write. */
+/** Looks up the companies of several leads, one after the other. The user ticks the results to save. */
 export class BatchLookup extends Watched<BatchLookupState> {
   private readonly runs = newestLoad();
 
@@ -59,7 +59,7 @@ export class BatchLookup extends Watched<BatchLookupState> {
     for (const [place, target] of targets.entries()) {
       const row = await lookUp(target);
       if (!isNewest()) return;
-      // Those before may have been ticked meanwhile.
+      // The user may have ticked earlier rows meanwhile.
       this.change({ rows: [...(place === 0 ? [] : this.current().rows), row] });
     }
     this.change({ work: null });

@@ -17,7 +17,7 @@ export function BatchLookupDialog({ lookup }: { lookup: BatchLookup }) {
       ownScroll
       locked={work !== null}
       onClose={lookup.close}
-      // The answers took long to come: no stray tap drops them.
+      // The results took long to load: a tap outside must not discard them.
       onOutside={() => {}}
       buttons={[
         { label: '取消', disabled: work !== null, onPress: lookup.close },

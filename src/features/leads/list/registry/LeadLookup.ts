@@ -25,7 +25,7 @@ interface LookupState {
   lead: Lead | null;
   info: CompanyInfo | null;
   isBusy: boolean;
-  /** Says why there is no answer. */
+  /** Tells the user why there is no result. */
   message: string;
 }
 

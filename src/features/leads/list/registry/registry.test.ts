@@ -18,9 +18,9 @@ it.each([
   ['138 0013 8000', ['13800138000']],
   ['0998-2822222', []],
   [null, []],
-])('%j holds the mobile numbers %j', (text, numbers) => expect(extractMobiles(text)).toEqual(numbers));
+])('finds in %j the mobile numbers %j', (text, numbers) => expect(extractMobiles(text)).toEqual(numbers));
 
-it('the late answer for one lead never fills another', async () => {
+it('a late lookup result for one lead never fills in another', async () => {
   const list = await listWith({ name: '昆仑' }, { name: '古城', power_station: '城东' });
   const lookup = new LeadLookup(list);
   const release = outside.faults.hold(({ body }) => !JSON.stringify(body).includes('古城'));
@@ -34,7 +34,7 @@ it('the late answer for one lead never fills another', async () => {
   expect(named(list, '古城')).toMatchObject({ legal_person: '马燕', power_station: '城东' });
 });
 
-it('a batch fill leaves out who may be another company, and stays open with the rows that were not written', async () => {
+it('a batch fill skips uncertain matches, and keeps showing the rows that failed to save', async () => {
   await setAppMode('network');
   company.db.run('DELETE FROM leads');
   await signInOnPhone(company, '13900000006');

@@ -23,9 +23,9 @@ import type { MapLead } from '../mapLead';
 
 interface ViewScopeState {
   viewer: MapViewer;
-  /** From narrow to wide. */
+  /** The scopes that the user can choose, from narrow to wide. */
   offered: readonly MapScopeChoice[];
-  /** Always one of those on offer. */
+  /** Its scope is always one of `offered`. */
   selection: ScopeSelection;
   teams: readonly PickOption[];
   groups: readonly PickOption[];
@@ -39,9 +39,9 @@ const heldTo = (offered: readonly MapScopeChoice[], selection: ScopeSelection): 
     ? selection
     : { ...selection, scope: offered.at(-1) ?? 'mygroup' };
 
-/** Whose leads the map shows. Of all its filters only this one is kept for the next opening. */
+/** Whose leads the map shows. This is the only filter that is stored for the next time. */
 export class ViewScope extends Watched<ViewScopeState> {
-  /** As stored or chosen, whether it is on offer or not. */
+  /** The stored or chosen selection, even if its scope isn't offered. */
   private wanted = EVERYTHING;
 
   constructor() {
@@ -55,7 +55,7 @@ export class ViewScope extends Watched<ViewScopeState> {
     });
   }
 
-  /** Never fails: a list that cannot be had stays empty, and its place in the filter sheet says so. */
+  /** Never fails: a list that can't be loaded stays empty, and the filter sheet says so. */
   async load(): Promise<void> {
     const [viewer, kept, mode] = await Promise.all([readMapViewer(), stored.read(), getAppModeOr('network')]);
     this.change({ viewer });
@@ -92,7 +92,7 @@ export class ViewScope extends Watched<ViewScopeState> {
   }
 }
 
-/** A lead that the backend has never seen is the viewer's own. */
+/** Returns the leads in the selected scope. A lead that isn't on the backend yet is the viewer's own. */
 export function leadsInScope(
   leads: readonly MapLead[],
   { scope, groupIds, teamIds }: ScopeSelection,
@@ -101,7 +101,7 @@ export function leadsInScope(
 ): readonly MapLead[] {
   const ownerOf = (lead: MapLead) => firstText(lead, 'owner_user_id', 'ownerUserId');
   const teamOf = (lead: MapLead) => (isUnsent(lead) ? viewer.teamId : firstText(lead, 'team_id', 'teamId'));
-  /** Its own first, then its owner's. */
+  /** Returns the lead's own group, then its owner's. */
   const groupsOf = (lead: MapLead) =>
     isUnsent(lead)
       ? [viewer.groupId]

@@ -6,7 +6,7 @@ import { LEAD_CUSTOMER_STATUSES } from '@/records/vocabulary/vocabularies';
 import { entryStatusOf, kilometresTo, type MapLead } from '../mapLead';
 
 export const ALL = 'all';
-/** A status that is none of those of leads. */
+/** Any status that isn't in the list of lead statuses. */
 export const OTHER_STATUS = '__other__';
 
 export interface Conditions {
@@ -47,7 +47,7 @@ function hasStatus({ customer_status }: MapLead, wanted: string): boolean {
     : status === wanted;
 }
 
-/** One for each condition that is set. A distance or a time that is not known holds no lead back. */
+/** Returns a test for each active condition. A lead passes if its distance or time is unknown. */
 function testsOf(conditions: Conditions, user: MapPosition | null): LeadTest[] {
   const { status, entryStatus, visitType, region, distance, needsPhone, needsAddress, followup } = conditions;
   const weekAgo = Date.now() - WEEK_MS;
@@ -55,7 +55,7 @@ function testsOf(conditions: Conditions, user: MapPosition | null): LeadTest[] {
     status !== ALL && ((lead) => hasStatus(lead, status)),
     entryStatus !== ALL && ((lead) => entryStatusOf(lead) === entryStatus),
     visitType !== ALL && ((lead) => lead.visit_type === visitType),
-    // Many leads have an address alone: else a map that opens where its user stands shows none of them.
+    // Many leads have no region, and would be hidden when the map opens with the user's region.
     region !== ALL && ((lead) => (lead.region || lead.address).includes(region)),
     needsPhone && ((lead) => lead.phone.trim() !== ''),
     needsAddress && ((lead) => lead.address.trim() !== ''),

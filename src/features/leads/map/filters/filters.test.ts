@@ -43,7 +43,7 @@ it.each<[Partial<Conditions>, string]>([
   [{ needsAddress: true }, 'near'],
   [{ followup: '未跟进' }, 'new'],
   [{ followup: '7天未跟进' }, 'nowhere far new'],
-])('%o lets through "%s"', (conditions, passing) => {
+])('the filter %o keeps "%s"', (conditions, passing) => {
   expect(ids(filterLeads(leads, { ...NO_CONDITIONS, ...conditions }, HERE))).toBe(passing);
 });
 
@@ -53,7 +53,7 @@ it.each<[Partial<ScopeSelection>, string]>([
   [{ scope: 'group', groupIds: ['g1'] }, 'ours pending_lead_1 kept'],
   [{ scope: 'team', teamIds: ['t1'] }, 'ours pending_lead_1 kept'],
   [{ scope: 'team' }, 'ours moved theirs mine pending_lead_1 kept'],
-])('the scope %o holds "%s"', (selection, held) => {
+])('the scope %o includes "%s"', (selection, held) => {
   const owned = [
     lead('ours', { group_id: 'g1', team_id: 't1' }),
     lead('moved', { group_id: 'g2', owner_user_id: 'mate' }),

@@ -3,7 +3,7 @@ import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { type MapPosition } from '@/features/maps';
 import { trimmedText } from '@/records/base/fields';
 
-/** What the geocoder has said of the addresses of leads. Nothing expires; the customer map has a cache of its own. */
+/** The geocoder's result for a lead's address. It never expires. The customer map has a cache of its own. */
 type GeoCacheEntry = ({ status: 'ok' } & MapPosition & { at: number }) | { status: 'fail'; at: number };
 
 const stored = jsonRecord<Record<string, GeoCacheEntry>>('geocode_cache_v1');
@@ -14,9 +14,9 @@ export const normalizeAddrKey = (address: unknown): string => trimmedText(addres
 export const geoStatusLabel = (entry: GeoCacheEntry | null | undefined): string =>
   !entry ? '未解析' : entry.status === 'ok' ? '解析成功' : '解析失败';
 
-/** Asked and changed in memory; `store` writes all of it, so that many answers cost one write. */
+/** Works in memory. `store` writes the whole cache, so that many results need only one write. */
 export class AddressCache {
-  /** A sign-out, another edition or a wipe has come: whoever still holds this cache must stop. */
+  /** Set after a sign-out, a change of edition or a wipe: this cache must no longer be used. */
   isDropped = false;
   readonly loaded = stored.read().then((entries) => void (this.entries = new Map(Object.entries(entries))));
   private entries = new Map<string, GeoCacheEntry>();
@@ -48,7 +48,7 @@ export class AddressCache {
     this.hasNews = true;
   }
 
-  /** Never fails: what could not be stored is still known in memory, and goes with the next news. */
+  /** Never fails: entries that couldn't be stored stay in memory, and are written with the next ones. */
   async store(): Promise<void> {
     if (!this.hasNews || this.isDropped) return;
     this.hasNews = false;
@@ -63,7 +63,7 @@ registerMemoryCache(() => {
   shared = null;
 });
 
-/** The app's one cache, read from storage at its first use. */
+/** Returns the shared cache, which is read from storage on first use. */
 export async function openAddressCache(): Promise<AddressCache> {
   const cache = (shared ??= new AddressCache());
   await cache.loaded;

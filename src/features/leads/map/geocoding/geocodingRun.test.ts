@@ -29,7 +29,7 @@ async function keep(addresses: string[]): Promise<void> {
 }
 const streets = (count: number) => Array.from({ length: count }, (_, at) => `喀什市人民路${at + 1}号`);
 
-/** Answers the ids that were reported. */
+/** Returns the IDs that were reported. */
 async function run(): Promise<string[]> {
   const reported: string[] = [];
   const leads = (await getLocalOutcallCustomers()).map(toMapLead);
@@ -38,7 +38,7 @@ async function run(): Promise<string[]> {
 }
 const placedCount = async () => (await getLocalOutcallCustomers()).filter(({ latitude }) => latitude).length;
 
-it('saves what it finds, stores the cache once a group, and asks for no address twice', async () => {
+it('saves positions, writes the cache once per batch and looks up no address twice', async () => {
   const addresses = [...streets(18), 'constructor', '12'];
   await keep(addresses);
   await keyValue.set(CACHE, '{"torn');
@@ -64,7 +64,7 @@ it.each([
   ['is gone', () => outside.faults.refuse(GEOCODER), 8],
   ['names no place', () => outside.faults.answer(GEOCODER, 200, { status: '1', geocodes: [{}] }), 8],
   ['refuses', () => outside.faults.answer(GEOCODER, 200, { status: '0' }), 8],
-])('loses no address while the geocoder %s', async (_, fail, asked) => {
+])('looks up all addresses again on the next run if the geocoder %s', async (_, fail, asked) => {
   await keep(streets(20));
   fail();
   expect(await run()).toEqual([]);
@@ -86,7 +86,7 @@ it('writes nothing after the session has ended', async () => {
   expect([await placedCount(), await keyValue.get(CACHE)]).toEqual([0, null]);
 });
 
-it('leaves a lead alone that gets another address or a position while it asks', async () => {
+it("doesn't overwrite an address or position that was changed during the lookup", async () => {
   await keep(streets(3));
   const release = outside.faults.hold(GEOCODER);
   const running = run();
@@ -99,7 +99,7 @@ it('leaves a lead alone that gets another address or a position while it asks', 
   expect(Object.fromEntries(latitudes)).toEqual({ l0: null, l1: 37, l2: expect.any(Number) });
 });
 
-it('sends a position once, and none of a lead that stays on the phone', async () => {
+it('uploads each position once, but not those of private leads', async () => {
   company.db.run('DELETE FROM leads');
   await signInOnPhone(company, people.wangLei);
   await addLocalOutcallCustomer({ name: '公开', address: '喀什市人民路1号' });
@@ -109,7 +109,7 @@ it('sends a position once, and none of a lead that stays on the phone', async ()
   expect(company.requests.filter(({ method }) => method === 'PUT')).toHaveLength(1);
 });
 
-it('finds one street in two counties', async () => {
+it('locates the same street name in two different counties', async () => {
   await setAppMode('offline');
   const lead = { name: '线索', address: '解放路12号' };
   await saveLocalOutcallCustomers([

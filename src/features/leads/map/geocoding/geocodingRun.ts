@@ -16,10 +16,10 @@ export type Positions = ReadonlyMap<string, MapPosition>;
 type Report = (found: Positions) => void;
 
 const GROUP = 8;
-/** Each report makes the map filter and draw again. */
+/** Minimum time between reports, since each makes the map filter and redraw its leads. */
 const REPORT_GAP_MS = 800;
 const SAVES_AT_ONCE = 4;
-/** A key may stay busy, and the run outlives its screen. */
+/** Limits the retries: the key may stay busy, and the run continues after its screen is closed. */
 const MOST_ROUNDS = 5;
 
 const hasAddressAlone = ({ latitude, longitude, address }: MapLead) =>
@@ -28,8 +28,8 @@ const hasAddressAlone = ({ latitude, longitude, address }: MapLead) =>
 const textOf = ({ address, region }: MapLead) => addressInRegion(address, region);
 
 /**
- * Finds the positions of leads that have an address alone, first in the cache, then from the geocoder, and saves them
- * to the leads. Never fails. It outlives the screen, but not the session.
+ * Finds the positions of leads that have only an address, in the cache or with the geocoder, and saves them.
+ * Never fails. Continues after the screen is closed, but not after a sign-out.
  */
 export async function geocodeLeads(leads: readonly MapLead[], report: Report): Promise<void> {
   const candidates = leads.filter(hasAddressAlone);
@@ -54,7 +54,7 @@ export async function geocodeLeads(leads: readonly MapLead[], report: Report): P
   }
 }
 
-/** A run takes minutes: a lead that has got another address or a position meanwhile is left alone. */
+/** Saves a position, unless the lead has got another address or a position meanwhile: a run takes minutes. */
 async function save(asked: MapLead, { lat, lng }: MapPosition, cache: AddressCache): Promise<void> {
   if (cache.isDropped) return;
   try {
@@ -64,7 +64,7 @@ async function save(asked: MapLead, { lat, lng }: MapPosition, cache: AddressCac
     if (textOf(present) !== textOf(asked)) return;
     await placeLocalOutcallCustomer(asked.id, { latitude: lat, longitude: lng });
   } catch {
-    // What cannot be saved now is found in the cache at the next opening.
+    // The position is in the cache, and is saved the next time the map opens.
   }
 }
 
@@ -78,7 +78,7 @@ async function askInGroups(unknown: readonly MapLead[], cache: AddressCache, rep
     await cache.store();
     if (cache.isDropped) return;
     if (outcomes.every(({ kind }) => kind === 'noAnswer' || kind === 'refused')) break;
-    // Colleagues with the same key have left no place for these yet.
+    // The key's rate limit was reached, as colleagues use the same key: try these leads again.
     if (leads.length < MOST_ROUNDS * unknown.length)
       leads.push(...group.filter((_, at) => outcomes[at]!.kind === 'busy'));
     outcomes.forEach(({ position }, at) => position && batch.set(group[at]!.id, position));
@@ -90,7 +90,7 @@ async function askInGroups(unknown: readonly MapLead[], cache: AddressCache, rep
   if (batch.size > 0) report(batch);
 }
 
-/** Only an address that the geocoder does not know is recorded as failed: any other is tried again by the next run. */
+/** Geocodes a lead. Only an unknown address is cached as failed; other errors are tried again next time. */
 async function ask(lead: MapLead, cache: AddressCache): Promise<GeocodeOutcome> {
   const text = textOf(lead);
   try {

@@ -10,7 +10,7 @@ interface Initial {
   userLocation: MapPosition | null;
   userColor: string;
   statusColors: Readonly<Record<string, string>>;
-  /** Of any other status. */
+  /** Colour for any other status. */
   otherColor: string;
 }
 
@@ -32,7 +32,7 @@ export default function drawLeads(kit: PageKit, initial: Initial) {
 
   const VIEW_MARGIN = 0.15;
   const FIT_PADDING = 50;
-  /** Only what lies in the view or near it has a marker, and one that would look the same is not made again. */
+  /** Markers by lead ID. Only leads in or near the visible area have one, and unchanged markers are reused. */
   const markers = new Map<string, AMap.Marker>();
   const drawInSlices = kit.slicedDrawing();
   let isFitted = false;
@@ -80,7 +80,7 @@ export default function drawLeads(kit: PageKit, initial: Initial) {
       isFitted = true;
       kit.fitView(map, [...placed, userLocation], FIT_PADDING);
     }
-    // Also with nothing to draw: the drawing before ends, which may still be at leads that are filtered out by now.
+    // Also ends the previous drawing, which may include leads that are now filtered out.
     drawInSlices(
       Array.from(inView.values()).filter(({ id }) => !markers.has(id)),
       drawMarker,

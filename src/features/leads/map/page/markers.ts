@@ -3,7 +3,7 @@ import { firstText } from '@/records/base/fields';
 
 import { kilometresTo, type MapLead } from '../mapLead';
 
-/** What the page is told of a lead, and what the search looks at. */
+/** The data of a lead for the map page and the search. */
 export interface LeadMarker {
   id: string;
   name: string;
@@ -32,7 +32,7 @@ export const markersOf = (leads: readonly MapLead[], user: MapPosition | null): 
 
 const SIGNATURE = ['id', 'lat', 'lng', 'status', 'name'] as const;
 
-/** Whether the page would draw both lists alike. */
+/** Returns whether both lists look the same on the map. */
 export const haveSameSignature = (some: readonly LeadMarker[], others: readonly LeadMarker[]): boolean =>
   some === others ||
   (some.length === others.length &&

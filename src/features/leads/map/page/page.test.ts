@@ -7,7 +7,7 @@ import { generateAmapHtml } from './page';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** The page over a library that only takes notes, and whose view is one degree high and wide. */
+/** Runs the page with a fake map library that records calls. Its view is one degree high and wide. */
 function openPage(html = generateAmapHtml([], null)) {
   const seen = { drawn: new Set<Marker>(), made: 0, fits: 0, south: 39, start: {} };
   const listeners: Record<string, (event?: object) => void> = {};
@@ -55,7 +55,7 @@ function openPage(html = generateAmapHtml([], null)) {
 
 const lead = (id: string, more = {}) => ({ id, name: id, lat: 39.5, lng: 76.5, status: '待跟进', ...more });
 
-it('draws what lies in the view and its margin, again when the view rests, and fits it once', () => {
+it('draws markers in and near the view, updates them once it rests, and fits the view once', () => {
   const { seen, listeners, ids, show } = openPage();
   show([lead('nowhere', { lat: 0 })]);
   expect(seen.fits).toBe(0);
@@ -74,7 +74,7 @@ it('draws what lies in the view and its margin, again when the view rests, and f
   expect(seen).toMatchObject({ made: 3, fits: 1 });
 });
 
-it('makes a marker anew for another status, but not for another address', () => {
+it('recreates a marker when its status changes, but not when its address does', () => {
   const { seen, show } = openPage();
   show([lead('a'), lead('b')]);
   show([lead('a', { address: '新地址' }), lead('b', { status: 'constructor' })]);
@@ -82,7 +82,7 @@ it('makes a marker anew for another status, but not for another address', () => 
   expect([...seen.drawn][1]!.options.content).toContain('#6B7280');
 });
 
-it('draws in slices, and none of those that a filter has taken away meanwhile', () => {
+it('draws markers in batches, and skips those filtered out meanwhile', () => {
   const { seen, show } = openPage();
   const leads = Array.from({ length: 300 }, (_, at) => lead(`l${at}`));
   show(leads);
@@ -95,7 +95,7 @@ it('draws in slices, and none of those that a filter has taken away meanwhile', 
   expect(seen.made).toBe(300);
 });
 
-it('begins amid its built-in leads, and reads neither their names nor the key as markup', () => {
+it('starts centred on its leads, and escapes their names and the API key', () => {
   const leads = [lead('a', { name: '</script>', lat: 39.25 }), lead('b', { lat: 39.75 })];
   const html = generateAmapHtml(leads, null, '"><script>');
   const { seen } = openPage(html);

@@ -27,7 +27,7 @@ const builtIn = (lead: Fields): DrawnLead => ({
   status: firstText(lead, 'status', 'call_status', 'customer_status') || '未联系',
 });
 
-/** The leads and the user that it begins with can also be sent later. */
+/** Returns the map page. The leads and the user's position can also be sent to it later. */
 export const generateAmapHtml = (
   leads: readonly Fields[],
   userLocation: MapPosition | null,

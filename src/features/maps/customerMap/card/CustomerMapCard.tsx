@@ -38,7 +38,7 @@ interface CustomerMapCardProps {
   onClose: () => void;
 }
 
-/** Rises over the map for the customer whose tag was tapped; it stays open beneath the screens that it opens. */
+/** Bottom sheet for the customer whose marker was tapped. It stays open under the screens that it opens. */
 export function CustomerMapCard({ row, followup, onlooker, location, onClose }: CustomerMapCardProps) {
   const facts = cardFacts(row, followup, onlooker);
   return (
@@ -180,7 +180,7 @@ function Actions({ row }: { row: MapCustomer }) {
   );
 }
 
-/** Five of them fit the narrowest phone. */
+/** Five tiles fit side by side on the narrowest phone. */
 const TILE = 58;
 
 const styles = StyleSheet.create({

@@ -23,7 +23,7 @@ it.each([
   [{ ownerUserId: ' ME ', restricted: true }, 'user', true, true],
   [{ ownerUserId: 'mate', restricted: true }, 'user', false, true],
   [{ restricted: true }, 'team_owner', true, true],
-])('%o seen by a %s: buttons %s, lock note %s', (row, role, hasButtons, hasNote) => {
+])('customer %o seen by role %s: buttons %s, lock note %s', (row, role, hasButtons, hasNote) => {
   expect(canFollowCustomer(row, signedIn(role))).toBe(hasButtons);
   expect(showsLockNote(row, signedIn(role))).toBe(hasNote);
 });
@@ -39,14 +39,14 @@ it.each([
   [{ _pendingSync: true }, '我方已签约'],
   [{ status: 'draft' }, '暂存'],
   [{ id: 'draft_1', isDraft: false }, '有意向'],
-])('with %o the card says %s', (more, status) =>
+])('with %o, the card shows the status %s', (more, status) =>
   expect(cardFacts({ ...signed, ...more }, followup, offline).status).toBe(status),
 );
 
 it.each([
   ['is as the map knows it', signed.updatedAt, '有意向'],
   ['has been changed since', '2026-03-06T10:00:00+08:00', '我方已签约'],
-])('a customer that %s ends as it should', async (_, updatedAt, status) => {
+])("saves the last follow-up's status only if it is newer: the customer %s", async (_, updatedAt, status) => {
   await setAppMode('offline');
   await saveLocalCustomers([{ ...signed, updatedAt }]);
   await writeBackStatus(signed, followup, offline);
@@ -58,7 +58,7 @@ it.each([
   [0, ' (今天)'],
   [3, ' (3天后)'],
   [4, ''],
-])('a follow-up in %i days is the next, never the last', (days, suffix) => {
+])('a follow-up planned in %i days is shown as the next, never as the last visit', (days, suffix) => {
   const row = { follow_up_date: todayKeyPlus(days), createdAt: '2026-01-01T17:00:00Z', remark: 'enc:v1:00' };
   expect(cardFacts(row, undefined, offline)).toMatchObject({
     next: { text: row.follow_up_date + suffix, isUrgent: suffix !== '' },

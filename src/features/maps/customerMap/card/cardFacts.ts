@@ -15,7 +15,7 @@ const URGENT_DAYS = 3;
 
 const fmtDateOnly = (row: Fields, ...fields: string[]) => dayOf(firstFilled(row, ...fields));
 
-/** Of the last follow-up. The customer's `follow_up_date` is not: that is the one that is planned. */
+/** Returns the date of the last follow-up. `follow_up_date` isn't used: it is the date of the next one. */
 const getFollowUpDate = (row: Fields) =>
   fmtDateOnly(row, 'last_visit_at', 'lastVisitAt') ||
   textOf(row, 'last_follow_up_at', 'lastFollowUpAt', 'last_visit_date').slice(0, 10);
@@ -33,7 +33,7 @@ function photosOf(row: Fields): string[] {
   return photos.length > 0 ? photos : [textOf(row, 'shop_sign_image')].filter(Boolean);
 }
 
-/** What the card says of a customer, brought up to date with its last follow-up. An empty text is left out. */
+/** Returns the contents of a customer's card, updated with the last follow-up. Empty texts aren't shown. */
 export function cardFacts(row: Fields, followup: LastFollowup | undefined, onlooker: Onlooker) {
   const status = newerStatus(row, followup, onlooker) || textOf(row, 'status', 'customer_status');
   const created = fmtDateOnly(row, 'created_at', 'createdAt');

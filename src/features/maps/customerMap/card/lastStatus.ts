@@ -7,17 +7,17 @@ import { idOf, isDraftRow, isRestrictedRow, statusOf } from '../rows/pickers';
 import { canFollowCustomer, type Onlooker } from './rights';
 
 /**
- * The status of the last follow-up, where it is news: from a later day than the customer's last change. Else the empty
- * text, so that an old visit never turns a signed customer back.
+ * Returns the status from the last follow-up if that was on a later day than the customer's last change, and
+ * otherwise an empty text. An old visit must not reset the status of a signed customer.
  */
 export function newerStatus(row: Fields, followup: LastFollowup | undefined, onlooker: Onlooker): string {
-  // A change that waits for the network is later than the time that the record tells.
+  // A pending change is newer than the record's update time.
   if (!followup || row._pendingSync || isDraftRow(row) || isRestrictedRow(row)) return '';
   const changed = [dayOf(row.updated_at), dayOf(row.updatedAt)].sort()[1];
   return changed && followup.date > changed && canFollowCustomer(row, onlooker) ? followup.status : '';
 }
 
-/** Gives the customer that status. The map's row may be minutes old: the customer is read and judged again. */
+/** Saves that status. The map's row may be minutes old, so the customer is read and checked again. */
 export async function writeBackStatus(
   row: Fields,
   followup: LastFollowup | undefined,

@@ -5,7 +5,7 @@ import { textOf } from '../../fields';
 import type { MapData } from '../rows/MapRows';
 import { groupOf, isRestrictedRow, ownerOf } from '../rows/pickers';
 
-/** Who looks at a card, and what is known of the groups. */
+/** The signed-in user and the groups of colleagues, which decide what a card offers. */
 export type Onlooker = Pick<MapData, 'isOffline' | 'viewer' | 'memberGroupRef'>;
 
 const OWNER_IDS = ['ownerUserId', 'owner_user_id', 'ownerId', 'owner_id', 'createdBy', 'created_by'];

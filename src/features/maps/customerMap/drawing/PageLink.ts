@@ -11,7 +11,7 @@ interface Drawing {
   theme: MapTheme;
 }
 
-/** A map library may not draw what it is given in its first moments. */
+/** After this, everything is sent again: the map library may not draw what it gets right after starting. */
 const SETTLE_MS = 400;
 /** Long enough for the screen to be drawn first. */
 const SOON_MS = 100;
@@ -29,14 +29,17 @@ export class PageLink {
     setTimeout(tellAll, SETTLE_MS);
   }
 
-  /** `keepsView`: other markers don't make the page fit its view to them. */
+  /** Updates the page. With `keepsView`, the view isn't fitted to new markers. */
   show(drawing: Drawing, keepsView: boolean): void {
     clearTimeout(this.waiting);
     this.tell(drawing, this.shown, keepsView);
     this.shown = drawing;
   }
 
-  /** While the filter sheet covers the map: its chips and its count are not to wait for thousands of tags. */
+  /**
+   * Updates the page a little later, while the filter sheet covers the map: its chips and count shouldn't wait
+   * for thousands of markers.
+   */
   showSoon(drawing: Drawing): void {
     clearTimeout(this.waiting);
     this.waiting = setTimeout(() => this.show(drawing, false), SOON_MS);

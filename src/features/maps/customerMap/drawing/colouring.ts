@@ -60,7 +60,7 @@ type Colours = Record<'team' | 'group', readonly Coloured[]>;
 const coloured = (names: Map<string, string>, palette: readonly string[]): Coloured[] =>
   [...names].map(([key, label], at) => ({ key, label, color: palette[at % palette.length]! }));
 
-/** Teams and groups get their colours in the order in which they are met. */
+/** Gives teams and groups their colours, in order of first appearance. */
 export function coloursOf(
   rows: readonly MapCustomer[],
   groups: readonly PickOption[],
@@ -101,7 +101,7 @@ export function themeOf(colorBy: ColorBy, { team, group }: Colours, ownerGroupMa
 
 const COUNTED = { status: 'status', group: 'groupId', team: 'teamId' } as const;
 
-/** A team or group whose customers are all filtered out stays in it. */
+/** Returns the legend. It includes teams and groups whose customers are all filtered out. */
 export function legendOf(colorBy: ColorBy, colours: Colours, plotted: readonly MapMarker[]): MapLegendProps {
   const counts = new Map<string, number>();
   for (const { [COUNTED[colorBy]]: key } of plotted) counts.set(key, (counts.get(key) ?? 0) + 1);

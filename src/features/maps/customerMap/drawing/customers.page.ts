@@ -8,7 +8,7 @@ export interface PageStart extends MapTheme {
   customers: readonly MapMarker[];
   userLocation: MapPosition | null;
   selectedIds: readonly string[];
-  /** A line through the selected customers. */
+  /** Draws a line through the selected customers. */
   showRoute: boolean;
 }
 
@@ -54,7 +54,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
     return colorIn(theme.groupColors, groupId) || colorIn(theme.groupColors, ownersGroup) || '#9CA3AF';
   }
 
-  /** By the customer's key. One that would look the same and stand at the same place is never made again. */
+  /** Markers by customer key. One that would look the same at the same position isn't created again. */
   const tags = new Map<string, MapPosition & { marker: AMap.Marker; look: string }>();
   const drawInSlices = kit.slicedDrawing();
   const lookOf = (entry: MapMarker) => colorOf(entry) + selected.has(entry.id) + entry.name;
@@ -110,11 +110,11 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
 
   const GAP_MS = 100;
   const FIT_AFTER_MS = 200;
-  /** Of customers that come with an address alone; null while it is asked for, and for good when it was not found. */
+  /** Positions by address, for customers without coordinates. Null until the address is found. */
   const positions = new Map<string, MapPosition | null>();
   const addressKeyOf = ({ address }: MapMarker) => String(address || '').replace(/\s/g, '');
 
-  /** Gives the entry the position that is known for its address; answers whether it is the one to ask for it. */
+  /** Sets the position if it is known. Returns true if the address is new and must be geocoded. */
   function claimAddress(entry: MapMarker): boolean {
     const key = addressKeyOf(entry);
     if (!key) return false;
@@ -161,7 +161,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
     kit.fitView(map, way, FIT_PADDING);
   }
 
-  /** What is missing stays as it is. */
+  /** Applies a theme. Missing fields stay unchanged. */
   function applyMapTheme(given?: Partial<MapTheme>): void {
     if (!given) return;
     try {
@@ -172,7 +172,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
     }
   }
 
-  /** Who stands where: only a change of that is a reason to move the view. */
+  /** All customers with their positions. The view moves only if this has changed. */
   let places: string | null = null;
 
   function updateMarkers({ customers, selectedIds, keepsView }: Update): void {
@@ -192,7 +192,7 @@ export default function drawCustomers(kit: PageKit, initial: Initial) {
       addMarkers(false);
       drawRoute();
     },
-    /** Moves the view to them and the user. */
+    /** Fits the view to the selected customers and the user. */
     showSelection: () => fitTo(entries.filter(({ id }) => selected.has(id))),
     updateTheme: (message: { theme?: Partial<MapTheme> }) => applyMapTheme(message.theme),
     updateRoute(message: { showRoute: boolean }) {

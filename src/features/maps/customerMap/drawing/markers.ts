@@ -5,7 +5,7 @@ import type { MapPosition } from '../../geocoding';
 import type { MemberGroups } from '../../scope/directory';
 import { groupOf, idOf, type MapCustomer, ownerOf, pickAddress, teamOf } from '../rows/pickers';
 
-/** A customer as the page gets it. The page looks up the address of one whose coordinates are 0. */
+/** A customer, as sent to the page. If the coordinates are 0, the page geocodes the address. */
 export interface MapMarker extends MapPosition {
   id: string;
   name: string;
@@ -23,7 +23,8 @@ export function transformCustomerForMap(row: MapCustomer, members: MemberGroups)
   return {
     id: idOf(row),
     name: signNameOf(row) || '未命名',
-    // Not the backend's `lat` and `lng`, which a row keeps beside them: the tag stands where the card measures to.
+    // A row may also have the backend's `lat` and `lng`. These aren't used, so that the marker is where the
+    // card measures the distance to.
     lat: row.latitude,
     lng: row.longitude,
     status: textOf(row, 'status', 'customer_status') || '待跟进',
@@ -38,7 +39,7 @@ export function transformCustomerForMap(row: MapCustomer, members: MemberGroups)
 
 const SIGNATURE = ['id', 'lat', 'lng', 'groupId', 'teamId', 'status', 'name'] as const;
 
-/** Whether the page would draw the two lists alike. */
+/** Returns whether both lists look the same on the map. */
 export const haveSameSignature = (one: readonly MapMarker[], other: readonly MapMarker[]): boolean =>
   one.length === other.length &&
   one.every(

@@ -8,7 +8,7 @@ import { generateAmapHtml } from './page';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** The page as a web view without any channel runs it, over a library that only takes notes. */
+/** Runs the page as in a web view without a message channel, with a fake map library that records calls. */
 function openPage() {
   const seen = { drawn: new Set<object>(), made: 0, fits: 0, asked: [] as string[] };
   class Drawn {
@@ -53,12 +53,12 @@ function openPage() {
   return { seen, window, send: (message: object) => hear({ data: JSON.stringify(message) }) };
 }
 
-it('speaks through its address where it has no other channel', () => {
+it('the page sends messages through its URL when it has no other channel', () => {
   const { href } = openPage().window.location;
   expect(addressedMessage(href.replace(ACTION_ADDRESS, ''))).toEqual({ type: 'mapReady' });
 });
 
-it('draws in slices, and never again what it holds', () => {
+it('draws markers in batches, and never redraws existing ones', () => {
   const { seen, send } = openPage();
   const customers = Array.from({ length: 300 }, (_, at) => ({
     id: `c${at}`,
@@ -81,7 +81,7 @@ it('draws in slices, and never again what it holds', () => {
   expect(seen.drawn.size).toBe(10);
 });
 
-it('looks each address up once, then the name, and fits the view at the end', () => {
+it('looks up each address once, falls back to the name, and fits the view at the end', () => {
   const { seen, send } = openPage();
   const customers = [
     { id: 'a', name: '甲', address: '新疆喀什市 甲路' },

@@ -6,7 +6,7 @@ import { mapPage } from '../../page/frame';
 import { nameTagStyle } from '../../page/styles';
 import drawCustomers, { type PageStart } from './customers.page';
 
-/** Where the map begins while nobody's place is known. */
+/** Centre of the map while no position is known. */
 export const DEFAULT_MAP_CENTER: MapPosition = { lat: 39.4704, lng: 75.9893 };
 
 const EMPTY: PageStart = {

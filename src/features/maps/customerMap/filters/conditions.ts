@@ -7,7 +7,7 @@ import type { MapPosition } from '../../geocoding';
 import type { MapCustomer } from '../rows/pickers';
 import { ALL, EXPIRED, FORMAL_STATUS_VALUES, OTHER_STATUS } from './options';
 
-/** What the filter sheet narrows the loaded customers to; the values are those of its options. */
+/** The filters for loaded customers. The values are those of the options in the filter sheet. */
 export interface Conditions {
   status: string;
   businessType: string;
@@ -28,14 +28,14 @@ export const NO_CONDITIONS: Conditions = {
 
 export const FIRST_CONDITIONS: Conditions = { ...NO_CONDITIONS, distance: '5' };
 
-/** Without a location the distance narrows nothing. */
+/** Counts the active filters. Without a location, the distance has no effect. */
 export const activeCount = (
   { status, businessType, distance, expiry, renewal }: Conditions,
   location: MapPosition | null,
 ): number =>
   [status, businessType, location ? distance : ALL, expiry, renewal].filter((value) => value !== ALL).length;
 
-/** Days of the calendar from today, negative for a date that is past; null for what is no date. */
+/** Returns the calendar days from today to a date: negative if it is past, null if it isn't a date. */
 export function daysUntil(date: unknown, today = todayKey()): number | null {
   const day = date ? dayOf(date) : '';
   return day ? diffDays(today, day) : null;
@@ -44,7 +44,7 @@ export function daysUntil(date: unknown, today = todayKey()): number | null {
 export const metresTo = ({ latitude, longitude }: MapCustomer, from: MapPosition): number =>
   calculateDistance(from, { lat: latitude, lng: longitude });
 
-/** Equally near ones stay in their order. */
+/** Returns the rows within a distance in metres, nearest first. Equally near ones keep their order. */
 export const byDistance = (
   rows: readonly MapCustomer[],
   from: MapPosition,
@@ -63,7 +63,7 @@ function hasStatus(row: Fields, wanted: string): boolean {
     : status === wanted;
 }
 
-/** Today is both past and within any number of days. */
+/** Today counts both as expired and as within any number of days. */
 function isDue(days: number | null, wanted: string): boolean {
   if (days === null) return false;
   return wanted === EXPIRED ? days <= 0 : days >= 0 && days <= Number(wanted);

@@ -1,7 +1,7 @@
 import { getMapStatusColor } from '@/records/vocabulary/statusColors';
 import { BUSINESS_TYPE_OPTIONS, FORMAL_CUSTOMER_STATUS_OPTIONS } from '@/records/vocabulary/vocabularies';
 
-/** The value of every condition that narrows nothing. */
+/** Value of a filter that isn't set. */
 export const ALL = 'all';
 /** Any status but the formal ones. */
 export const OTHER_STATUS = '__other__';

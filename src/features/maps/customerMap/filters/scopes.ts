@@ -5,7 +5,7 @@ import type { MapData } from '../rows/MapRows';
 
 const CHIP_ORDER: readonly MapScopeChoice[] = ['all', 'mygroup', 'group', 'team'];
 
-/** This map holds everybody to the cap, also those who see farther elsewhere. */
+/** Returns the scopes on offer. On this map, the cap also applies to users who may see more elsewhere. */
 export function offeredScopes({ viewer, cap }: MapData): MapScopeChoice[] {
   const allowed = allowedMapScopesFor(viewer, cap);
   return CHIP_ORDER.filter((scope) => isWithinCap(scope, cap) && allowed.includes(scope));
@@ -20,7 +20,7 @@ function tickedText(kind: string, ticked: readonly string[], options: readonly P
   return `${kind}·${name || `${ticked.length}个`}`;
 }
 
-/** The scope in a word, under the filter button; the empty text for none. */
+/** Returns the scope's short name for under the filter button; empty if there is none. */
 export function scopePillText({ isOffline, selection, groups, teams }: MapData): string {
   if (isOffline) return '';
   return {

@@ -42,7 +42,7 @@ export interface MapData {
   mapCustomers: readonly MapCustomer[];
   noAddrRows: readonly NoAddrRow[];
   isLoading: boolean;
-  /** False while the backend has not answered: then they are as it has answered before. */
+  /** False when the backend hasn't answered: the customers are then cached ones. */
   isWhole: boolean;
   /** Addresses are still being looked up, and more customers will come. */
   isPlacing: boolean;
@@ -50,17 +50,17 @@ export interface MapData {
   isCutOff: boolean;
 }
 
-/** A return to the map loads nothing for so long, unless something was written. */
+/** A return to the map within this time reloads nothing, unless something was saved. */
 const MAP_REFETCH_INTERVAL_MS = 60_000;
 const BACKFILL = { limit: 200, apartMs: 45_000, reloadAfterMs: 12_000 };
 
 const storedSelection = storedScopeSelection('customer_map_filter');
 
-/** The backend can find it: it has an address there. */
+/** Returns whether the backend could add the missing position: it must have the customer and an address. */
 const lacksPosition = (row: Fields) =>
   pickAddress(row) !== '' && !isUnsentId(idOf(row)) && ownPosition(row) === null;
 
-/** The groups of owners that only their customers tell; the very same table when they tell nothing new. */
+/** Adds groups that are known only from the owners' customers. Returns the same object if there are none. */
 function withLearnedGroups(members: MemberGroups, rows: readonly MapCustomer[]): MemberGroups {
   const learned = new Map<string, string>();
   for (const row of rows) {
@@ -70,14 +70,14 @@ function withLearnedGroups(members: MemberGroups, rows: readonly MapCustomer[]):
   return learned.size > 0 ? { ...members, ...Object.fromEntries(learned) } : members;
 }
 
-/** The customers of one opening of the map, within its scope, and when they are loaded again. */
+/** Loads the customers in the map's scope, and reloads them when necessary. */
 export class MapRows extends Watched<MapData> {
   private filterReady = false;
   private hasFocus = false;
   private isRunning = false;
-  /** Null while the next check has to load. */
+  /** Null if the next check must reload. */
   private lastLoad: { at: number; epoch: number } | null = null;
-  /** A customer was saved while a load ran, which may have read the list before: another load follows. */
+  /** A check came during a load, which may have missed a newly saved customer: check again afterwards. */
   private isCheckOwed = false;
   private isBackfilled = false;
   private backfillAt = 0;
@@ -103,7 +103,7 @@ export class MapRows extends Watched<MapData> {
     });
   }
 
-  /** Once, at the opening. The first load begins as soon as the scope is known. */
+  /** Called once, when the map opens. The first load starts as soon as the scope is known. */
   async loadMapContext(): Promise<void> {
     this.isClosed = false;
     const [mode, stored, viewer] = await Promise.all([
@@ -112,7 +112,7 @@ export class MapRows extends Watched<MapData> {
       readMapViewer(),
     ]);
     const isOffline = mode === 'offline';
-    // Asked side by side with the cap, which may take as long.
+    // Load the list in parallel with the cap, which may take as long.
     if (!isOffline) void readListed(isOffline).catch(() => undefined);
     this.change({ isOffline, viewer, selection: stored ?? EVERYTHING });
     await this.keepTo(await getServerMapPerm());
@@ -120,11 +120,11 @@ export class MapRows extends Watched<MapData> {
     void this.check();
     if (isOffline) return;
     void getServerMapPerm({ waits: true }).then((late) => this.keepTo(late));
-    // A list that cannot be had stays empty, and its place in the filter sheet says so.
+    // A list that can't be loaded stays empty, and the filter sheet says so.
     await this.loadDirectory().catch(() => undefined);
   }
 
-  /** On a slow line the cap is told after the first load: then the rows that it forbids go. */
+  /** Applies the cap. On a slow connection it comes after the first load, and some rows then disappear. */
   private async keepTo({ customer: cap }: MapPerm): Promise<void> {
     const { viewer, cap: before } = this.current();
     let { selection } = this.current();
@@ -151,7 +151,7 @@ export class MapRows extends Watched<MapData> {
     if (memberGroupRef) this.change({ memberGroupRef });
   }
 
-  /** The next opening looks up what is left. */
+  /** The remaining addresses are geocoded the next time the map opens. */
   close(): void {
     this.isClosed = true;
     this.lastLoad = null;
@@ -166,7 +166,7 @@ export class MapRows extends Watched<MapData> {
   chooseScope(selection: CustomerMapFilter): void {
     this.change({ selection });
     void storedSelection.write(selection);
-    // Before the edition and the cap are known, the first load is still to come.
+    // Before the edition and the cap are known, the first load hasn't started, and will use this scope.
     if (this.filterReady) void this.loadMapCustomers();
   }
 
@@ -179,11 +179,11 @@ export class MapRows extends Watched<MapData> {
     if (!isFresh || this.isBackfilled) await this.loadMapCustomers();
   }
 
-  /** Does nothing while a load runs: that one takes the scope as it is at its end. */
+  /** Does nothing during a load, which applies the scope that is selected at its end. */
   async loadMapCustomers(): Promise<void> {
     if (this.isRunning) return;
     this.isRunning = true;
-    // The list is held for some seconds: it would still lack the positions that the backend has found.
+    // The cached list would still lack the positions that the backend has found.
     if (this.isBackfilled) clearNetCustomersCache();
     this.isBackfilled = false;
     this.lastLoad = { at: Date.now(), epoch: netListCacheEpoch() };
@@ -199,7 +199,7 @@ export class MapRows extends Watched<MapData> {
     if (this.isCheckOwed) await this.check();
   }
 
-  /** What is shown may be old. */
+  /** Reloads the customers now, or when the map has the focus again. */
   readonly renew = async (): Promise<void> => {
     this.lastLoad = null;
     await this.check();
@@ -235,7 +235,7 @@ export class MapRows extends Watched<MapData> {
     }
   }
 
-  /** The filter of the customer list, and in the network edition the scope and the cap, as they are now. */
+  /** Returns a test for the customer list's filter and, in the network edition, for the scope and the cap. */
   private async readNarrowing(): Promise<(row: Fields) => boolean> {
     const tests = [listFilterTest(await readSavedFilter())];
     const { isOffline, selection, viewer, memberGroupRef, cap } = this.current();
@@ -244,7 +244,7 @@ export class MapRows extends Watched<MapData> {
     return (row) => tests.every((test) => test(row));
   }
 
-  /** The backend finds the positions that are missing; they are loaded a little later. */
+  /** Asks the backend to find the missing positions, and reloads the customers a little later. */
   private async askForBackfill(): Promise<void> {
     if (Date.now() - this.backfillAt <= BACKFILL.apartMs) return;
     this.backfillAt = Date.now();

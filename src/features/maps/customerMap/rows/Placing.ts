@@ -9,21 +9,21 @@ import { type MapCustomer, pickAddress, pickRegion } from './pickers';
 
 type Positions = Readonly<Record<string, MapPosition | null>>;
 
-/** Positions by the text that was looked up; null for one that the geocoder does not know. Entries never expire. */
+/** Positions by geocoded text; null if the geocoder doesn't know it. Entries never expire. */
 const storedPositions = jsonRecord<Positions>('geocode_cache_v2');
 
 const STEP = 4;
 const LOOKUP_MS = 12_000;
-/** Each piece of news makes the map filter and draw again. */
+/** Minimum time between calls of `onNews`, since each makes the map filter and redraw. */
 const NEWS_GAP_MS = 1_000;
 
 export const ownPosition = (row: Fields) => positionOf(row.latitude ?? row.lat, row.longitude ?? row.lng);
 const queryOf = (row: Fields) => addressInRegion(pickAddress(row), pickRegion(row)) || pickRegion(row);
 
-/** Gives the rows of one load their positions: their own, else, where the phone geocodes, that of their address. */
+/** Adds positions to the rows of one load: their own or, if the phone geocodes, those of their addresses. */
 export class Placing {
   private readonly known: Map<string, MapPosition | null>;
-  /** Of this load, and not stored yet. */
+  /** Results of this load that aren't stored yet. */
   private news: Record<string, MapPosition | null> = {};
   private isStopped = false;
 
@@ -34,7 +34,7 @@ export class Placing {
   static begin = async (geocodesOnPhone: boolean): Promise<Placing> =>
     new Placing(geocodesOnPhone ? await storedPositions.read() : {});
 
-  /** Those whose place is known by now, in their order. */
+  /** Returns the rows whose position is known by now, in their order. */
   placed(rows: readonly Fields[]): MapCustomer[] {
     return rows.flatMap((row) => {
       const known = this.known.get(queryOf(row));
@@ -46,8 +46,8 @@ export class Placing {
   }
 
   /**
-   * Looks the others up. `onNews` says, after the first, now and then and at the end, that more may be placed. Answers
-   * false when it had to give up.
+   * Geocodes the other rows. Calls `onNews` after the first results, then now and then, and at the end. Returns
+   * false if it had to give up.
    */
   async lookUp(rows: readonly Fields[], onNews: () => void): Promise<boolean> {
     const missing = rows.filter((row) => !ownPosition(row) && queryOf(row) && !this.known.has(queryOf(row)));
@@ -57,7 +57,7 @@ export class Placing {
       const present = asked.splice(0, STEP);
       const answers = await Promise.all(present.map((row) => this.ask(row)));
       asked.push(...present.filter((_, at) => answers[at] === 'busy'));
-      // Without network, or with a key that is refused, it would be the same for all the others.
+      // Without network, or with a refused key, the remaining requests would fail, too.
       const isCutOff = answers.every((answer) => answer === 'none');
       const isLast = isCutOff || asked.length === 0 || this.isStopped;
       if (!isLast && Date.now() - toldAt < NEWS_GAP_MS) continue;
@@ -69,12 +69,15 @@ export class Placing {
     return true;
   }
 
-  /** Answers that are still on their way are stored for the next opening. */
+  /** Results that are still in flight are stored for the next time. */
   stop(): void {
     this.isStopped = true;
   }
 
-  /** Tells whether the geocoder has said anything of the address, or has no time for it yet. */
+  /**
+   * Geocodes a row's address. Returns "told" after any answer about it, "busy" if it must be asked for again,
+   * and "none" without an answer.
+   */
   private async ask(row: Fields): Promise<'told' | 'busy' | 'none'> {
     const query = queryOf(row);
     const asking = geocodeForms(query, textOf(row, 'region', 'city'));
@@ -83,7 +86,8 @@ export class Placing {
     const answers = outcomes.filter(({ kind }) => kind === 'found' || kind === 'notFound');
     const position = outcomes.at(-1)?.position ?? null;
     this.known.set(query, position);
-    // Without an answer for the street the town's middle may have been found: the street is asked for again next time.
+    // If a request failed, the position may be that of a less specific address, such as the town. It isn't
+    // stored, so that the next load asks again.
     if (answers.length > 0 && answers.length === outcomes.length) this.news[query] = position;
     return answers.length > 0 ? 'told' : 'none';
   }

@@ -2,14 +2,17 @@ import type { Fields } from '@/records/base/fields';
 
 import { idOf, pickCustomerName, pickCustomerPhone } from './pickers';
 
-/** Each customer once. Only the id tells them apart. */
+/** Removes rows with the same ID. */
 export const distinct = <Row extends Fields>(rows: readonly Row[]): Row[] => [
   ...new Map<unknown, Row>(rows.map((row) => [idOf(row) || row, row])).values(),
 ];
 
 const nameAndPhone = (row: Fields) => `${pickCustomerName(row)} ${pickCustomerPhone(row)}`;
 
-/** Older records that are not among the customers. Those taken over have new ids there, but their names and numbers. */
+/**
+ * Returns the older records that aren't among the customers. Migrated ones have new IDs there, but the same
+ * name and phone number.
+ */
 export function notAmong<Row extends Fields>(customers: readonly Fields[], older: readonly Row[]): Row[] {
   const ids = new Set(customers.map(idOf));
   const known = new Set(customers.map(nameAndPhone));

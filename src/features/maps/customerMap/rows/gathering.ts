@@ -9,24 +9,24 @@ import { idOf } from './pickers';
 
 interface Listed {
   customers: readonly Customer[];
-  /** False while the backend has not answered: then they are those that it has answered before. */
+  /** False when the backend hasn't answered: the customers are then cached ones. */
   isWhole: boolean;
 }
 
-/** The edition's customers. In the network edition nothing of the offline edition's is among them. */
+/** Reads the customers of the current edition. The network edition leaves out those of the offline edition. */
 export async function readListed(isOffline: boolean): Promise<Listed> {
   if (isOffline) return { customers: await readAllCustomers(), isWhole: true };
   const { customers, isWhole } = await readCustomerList({ map: '1' });
-  // A draft of the network edition names its account.
+  // Drafts of the network edition have local IDs, too, but also an account.
   const own = customers.filter(({ id, account }) => !isLocalOnlyId(id) || account);
   return { customers: own, isWhole };
 }
 
-/** What is not on the backend yet has no owner there: it is the viewer's. */
+/** Makes the viewer the owner of a customer that isn't on the backend yet. */
 const withOwner = (row: Fields, { id, name, groupId, teamId }: MapViewer): Fields =>
   isUnsentId(idOf(row)) ? { ...row, ownerUserId: id, ownerName: name, groupId, teamId } : row;
 
-/** Each customer once, and apart from them what the offline edition still has in an older version's list. */
+/** Removes duplicates and, in the offline edition, adds customers known only from an older version's list. */
 export async function gatherRows(
   listed: readonly Customer[],
   isOffline: boolean,

@@ -10,12 +10,12 @@ import type { ScopeSelection } from '../../scope/selection';
 import type { MapViewer } from '../../scope/viewer';
 import { groupOf, ownerOf, pickAddress } from './pickers';
 
-/** What keeps a loaded row off the map. Each gives the test that a row must pass. */
+/** A row must pass the tests of all filters to be on the map. */
 type Test = (row: Fields) => boolean;
 
 const ANY: Test = () => true;
 
-/** The filter that is set on the customer list holds on the map too. */
+/** Returns the test for the customer list's filter, which also applies to the map. */
 export function listFilterTest({ status, businessType, route, keyword }: Partial<CustomerListFilter>): Test {
   const tests: Test[] = [];
   if (status && status !== '全部状态') tests.push((row) => row.status === status);
@@ -41,7 +41,7 @@ export function listFilterTest({ status, businessType, route, keyword }: Partial
 const teamIdOf = (row: Fields) => textOf(row, 'teamId', 'team_id');
 const isOwnedBy = (row: Fields, viewer: MapViewer) => viewer.id !== '' && ownerOf(row) === viewer.id;
 
-/** The scope that the user has chosen. One with nothing ticked narrows nothing. */
+/** Returns the test for the scope chosen by the user. Without selected groups or teams, all rows pass. */
 export function scopeTest(
   { scope, groupIds, teamIds }: ScopeSelection,
   viewer: MapViewer,
@@ -58,7 +58,7 @@ export function scopeTest(
   return scope === 'team' && teamIds.length > 0 ? (row) => teamIds.includes(teamIdOf(row)) : ANY;
 }
 
-/** The cap that the backend's settings put on the map, for administrators as well. */
+/** Returns the test for the cap in the backend's settings, which also applies to administrators. */
 export function capTest(cap: string, viewer: MapViewer, members: MemberGroups): Test {
   if (cap === 'all') return ANY;
   if (cap !== 'own_group') {

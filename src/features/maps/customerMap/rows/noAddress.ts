@@ -19,7 +19,7 @@ export interface NoAddrRow {
   ownerUserId: string;
 }
 
-/** A restricted row only hides its address. */
+/** Returns the customers without an address, except restricted ones: theirs is only hidden. */
 export const collectNoAddr = (rows: readonly Fields[], isOffline: boolean): NoAddrRow[] =>
   rows
     .filter((row) => !pickAddress(row) && !isRestrictedRow(row))
@@ -34,7 +34,7 @@ export const collectNoAddr = (rows: readonly Fields[], isOffline: boolean): NoAd
       ownerUserId: ownerOf(row),
     }));
 
-/** Whether it is the viewer's to complete: their own, their group's, or nobody's. */
+/** Returns whether the viewer can add the address: the customer is their own, their group's, or nobody's. */
 export function _keepNoAddrRow(
   { ownerUserId, groupId }: NoAddrRow,
   viewer: MapViewer,

@@ -3,14 +3,17 @@ import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
 
 import { looksEncrypted, textOf } from '../../fields';
 
-/** Records reach the map from three stores and in several spellings; these read them. What is missing is the empty text. */
+/**
+ * Functions that read records on the map, which come from three stores and have different field names. Missing
+ * values are empty texts.
+ */
 
 /** A customer that has a place on the map. */
 export type MapCustomer = Fields & {
   latitude: number;
   longitude: number;
   customerType: 'regular';
-  /** Of the list in which an older version kept what it made offline. */
+  /** From the list in which an older version kept customers created offline. */
   isOffline: boolean;
 };
 
@@ -53,7 +56,7 @@ export const pickAddress = (row: Row): string => pick(row, CUSTOMER_MAP_ADDRESS_
 export const pickCustomerName = (row: Row): string => pick(row, CUSTOMER_MAP_NAME_FIELDS, withoutBlanks);
 export const pickCustomerPhone = (row: Row): string => pick(row, CUSTOMER_MAP_PHONE_FIELDS, withoutBlanks);
 
-/** An empty `region` hides the other two. */
+/** Returns the region. If `region` is present but empty, the other fields don't count. */
 export const pickRegion = (row: Row): string =>
   withSingleBlanks(firstPresent(row ?? {}, 'region', 'route', 'area'));
 
@@ -72,9 +75,8 @@ export const statusOf = (row: Fields): string =>
 export const isAnySignedCustomer = (row: Fields): boolean =>
   ['我方已签约', '已签约', '已成交', '竞品已签约'].includes(statusOf(row));
 
-/** Saved unfinished: it is completed in its form. */
 export const isDraftRow = isDraftCustomer;
 
-/** Another group's customer, which the backend answers without its details. */
+/** Returns whether this is another group's customer, which the backend returns without details. */
 export const isRestrictedRow = (row: Fields): boolean =>
   ['restricted', 'is_restricted', '__crossGroup', '__cross_group'].some((mark) => row[mark] === true);

@@ -17,9 +17,11 @@ it.each([
   [{ address: '路', shop_address: 'enc:v1:00', addressText: ' 人民  路 ' }, '人民 路'],
   [{ region: '疏勒县' }, '疏勒县（未填详细地址）'],
   [{ region: '', route: '疏勒县' }, '暂无地址'],
-])('%o is at %s', (row, address) => expect(formatAddressForDisplay(row)).toBe(address));
+])('customer %o is shown with the address %s', (row, address) =>
+  expect(formatAddressForDisplay(row)).toBe(address),
+);
 
-it('takes only equal ids for one customer, and hides what was taken over', () => {
+it('merges customers only by id, and hides older records with a known name and phone number', () => {
   const shops = Array.from({ length: 10 }, (_, at) => ({
     id: `c${at}`,
     name: '沙县小吃',
@@ -52,7 +54,7 @@ it.each([
   [capTest('team', viewer, members), 'mine mates others'],
   [capTest('team', { ...viewer, teamId: '' }, members), 'mine mates others far'],
   [listFilterTest({ status: '全部状态', route: '克州', keyword: 'Kf' }), 'far'],
-])('narrowing %# keeps what it should', (test, ids) =>
+])('filter %# keeps the right customers', (test, ids) =>
   expect(
     owned
       .filter(test)
@@ -71,7 +73,7 @@ async function place(rows: Fields[]) {
 const at = (...addresses: string[]) => addresses.map((address) => ({ address }));
 const storedPositions = async () => JSON.parse((await keyValue.get('geocode_cache_v2')) ?? '{}') as object;
 
-it('loses no address to an opening without network, and asks for none twice', async () => {
+it('retries addresses after a start without network, and looks up each only once', async () => {
   const rows = at('喀什市甲路', '喀什市乙路', '疏勒县丙路', '月球背面', '疏附县丁路', '喀什市甲路');
   outside.faults.refuse('GET /v3');
   expect(await place(rows)).toMatchObject({ placed: [], asked: 4 });
@@ -81,29 +83,29 @@ it('loses no address to an opening without network, and asks for none twice', as
   expect(await place(rows)).toMatchObject({ placed: { length: 5 }, asked: 0, counts: [] });
 });
 
-it('asks for four addresses with a key that is refused, and then no more', async () => {
+it('stops after four addresses when the API key is refused', async () => {
   outside.faults.answer('GET /v3', 200, { status: '0' });
   const rows = at(...Array.from({ length: 20 }, (_, index) => `喀什市第${index}街`));
   expect(await place(rows)).toMatchObject({ placed: [], asked: 4, isDone: false });
 });
 
-it('goes on behind addresses that the platform can make nothing of', async () => {
+it("continues after addresses that the map platform can't resolve", async () => {
   const rows = at('不详', '暂无', '同上', '待补', '喀什市甲路');
   expect(await place(rows)).toMatchObject({ placed: { length: 1 } });
 });
 
-it('asks for as long as colleagues leave no place for its questions', async () => {
+it('retries while the map platform is over its rate limit', async () => {
   outside.faults.answer('GET /v3', 200, { status: '0', infocode: '10021' }, 5);
   expect(await place(at('喀什市甲路'))).toMatchObject({ placed: { length: 1 }, asked: 6, isDone: true });
 });
 
-it('does not keep the place of a wider form when the exact one was refused', async () => {
+it("doesn't store an approximate position when the exact lookup was refused", async () => {
   outside.faults.answer('GET /v3', 200, { status: '0' }, 1);
   expect(await place(at('喀什市甲路12号'))).toMatchObject({ placed: { length: 1 }, asked: 2 });
   expect(await storedPositions()).toEqual({});
 });
 
-it('finds one street in two counties', async () => {
+it('tells streets of the same name in two counties apart', async () => {
   const { placed } = await place([
     { address: '解放路12号', region: '疏勒县' },
     { address: '解放路12号', region: '喀什地区莎车县' },
@@ -111,7 +113,7 @@ it('finds one street in two counties', async () => {
   expect(placed.map(({ longitude }) => Math.round(longitude))).toEqual([76, 77]);
 });
 
-it('stores what it has found when it is stopped, and goes on from there', async () => {
+it('stores the positions found before it was stopped, and continues from there', async () => {
   const rows = at(...Array.from({ length: 12 }, (_, index) => `喀什市第${index}街`));
   const placing = await Placing.begin(true);
   const release = outside.faults.hold('GET /v3');

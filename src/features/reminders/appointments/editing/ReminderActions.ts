@@ -15,9 +15,11 @@ const DELETING = '正在删除...';
 const askToDelete = (question: string, onYes: () => Promise<void>) =>
   showConfirm('确认删除', question, () => void onYes(), { confirmText: '删除', danger: true });
 
-/** Completing, deleting and syncing reminders of the list, with what the user is told. `busy` says what is under way. */
+/**
+ * Completes, deletes and syncs reminders, and tells the user the result. `busy` is the text shown meanwhile.
+ */
 export class ReminderActions extends Watched<{ busy: string | null }> {
-  /** Completed copies of derived reminders that are not stored whole yet, by the derived one's id. */
+  /** Completed copies of derived reminders that aren't completely stored yet, by the id of the derived one. */
   private readonly copies = new Map<string, ReminderCreation>();
 
   constructor(
@@ -81,7 +83,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
     );
   }
 
-  /** Only what is shown is deleted. After a failure the rest stays selected. */
+  /** Deletes the selected reminders that are shown. Those that can't be deleted stay selected. */
   handleBatchDelete(): Promise<void> {
     return this.whileBusy(DELETING, async () => {
       const selection = new Set(this.list.current().selection);
@@ -130,7 +132,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
     await silence(reminder && !isDerivedId(id) ? reminder : { id }, { isGone: isDerivedId(id) });
   }
 
-  /** A derived reminder has no record of its own: the copy stands in for it from now on. */
+  /** Stores a completed copy of a derived reminder, which has no record of its own. */
   private async storeCompletedCopy(id: string): Promise<void> {
     const copy = this.copies.get(id) ?? new ReminderCreation();
     const derived = copy.made ?? this.list.reminderOf(id);
@@ -141,7 +143,10 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
     this.copies.delete(id);
   }
 
-  /** Goes on after a customer that could not be changed, and stops at a stored reminder that could not be deleted. */
+  /**
+   * Deletes reminders. Continues after a customer that can't be changed, but stops at a stored reminder that
+   * can't be deleted.
+   */
   private async deleteAll(reminders: readonly Reminder[], failure: string) {
     const deleted = new Set<string>();
     try {
@@ -160,7 +165,10 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
     await Promise.all([this.alarms.readBack(), this.list.fetchReminders()]);
   }
 
-  /** One thing at a time, until the list shows it: a second tap must not store a second copy or event. */
+  /**
+   * Runs one action at a time, until the list shows its result: a second tap must not store a second copy or
+   * event.
+   */
   private async whileBusy(busy: string, work: () => Promise<void>): Promise<void> {
     if (this.current().busy) return;
     this.change({ busy });

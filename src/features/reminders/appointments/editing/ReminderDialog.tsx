@@ -11,7 +11,7 @@ import type { ReminderEditor } from './ReminderEditor';
 
 const LONGEST_CONTENT = 200;
 
-/** The form of a new reminder; an edited one keeps its customer and its place in the calendar. */
+/** Form for a new or edited reminder. The customer and the calendar switch are only shown for a new one. */
 export function ReminderDialog({ editor }: { editor: ReminderEditor }) {
   const router = useSafeRouter();
   const { draft, edited, customer, wantsCalendar, isSaving } = useWatched(editor);
@@ -77,5 +77,7 @@ export function ReminderDialog({ editor }: { editor: ReminderEditor }) {
   );
 }
 
-/** Lower than the content, so that the switch beneath it shows on a small phone. */
+/**
+ * The note field is less tall than the content field, so that the switch below it is visible on a small phone.
+ */
 const styles = StyleSheet.create({ note: { paddingVertical: space.xs } });

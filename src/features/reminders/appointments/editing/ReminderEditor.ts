@@ -56,7 +56,7 @@ async function explainSilence(): Promise<void> {
   }
 }
 
-/** An event that could not be written leaves the reminder without its calendar mark. */
+/** Writes the reminder's calendar event. If that fails, the reminder's sync status becomes "failed". */
 async function putInCalendar(reminder: Reminder, event?: CalendarEventInput): Promise<void> {
   const { success, error } = await syncStored(reminder, event);
   if (success) return;
@@ -64,7 +64,7 @@ async function putInCalendar(reminder: Reminder, event?: CalendarEventInput): Pr
   await updateLocalReminder(reminder.id, { calendar_sync_status: 'failed' });
 }
 
-/** The dialog of a new or an edited reminder, and its saving. */
+/** State of the dialog for a new or edited reminder. */
 export class ReminderEditor extends Watched<State> {
   private creation = new ReminderCreation();
 
@@ -103,8 +103,8 @@ export class ReminderEditor extends Watched<State> {
   }
 
   /**
-   * For the return from the customer list, beneath which the dialog has waited as it was. A save may be pressed sooner
-   * than the choice is read.
+   * Takes over the customer picked in the customer list. Also called when saving, as the user may save before
+   * the choice has been read.
    */
   checkSelectedCustomer(): Promise<void> {
     return inTurn('picked customer', async () => {
@@ -118,7 +118,7 @@ export class ReminderEditor extends Watched<State> {
     if (draft) this.change({ draft: { ...draft, ...changes } });
   };
 
-  /** Not while saving: a failure must find what was typed. */
+  /** Does nothing while saving, so that the input isn't lost if the save fails. */
   readonly close = (): void => {
     if (!this.current().isSaving) this.change({ draft: null });
   };
@@ -161,12 +161,15 @@ export class ReminderEditor extends Watched<State> {
     await attempt('Calendar sync error:', async () => {
       if (wantsCalendar && (await requestPermissionWithFallback())) await putInCalendar(reminder);
     });
-    // Last, or the question for the calendar would take this message's place.
+    // Comes last, as the dialog for the calendar permission would replace this message.
     if (!willRing) await attempt('Notification schedule error:', explainSilence);
     return true;
   }
 
-  /** A reminder that the backend has made without its note is listed and rings, whether or not the user tries again. */
+  /**
+   * Lists a reminder that the backend stored without its note, and sets its alarm, whether or not the user
+   * tries again.
+   */
   private async keepHalfSaved(): Promise<void> {
     if (!this.creation.made) return;
     await this.alarms.ring(this.creation.made);

@@ -17,7 +17,7 @@ interface ReminderSheetProps {
   onClose: () => void;
 }
 
-/** What can be done with a pressed reminder. A derived one is edited on its customer. */
+/** Actions for a long-pressed reminder. A derived one can't be edited here, only on its customer. */
 export function ReminderSheet({ reminder, desk: { actions, editor }, onClose }: ReminderSheetProps) {
   const handlers = {
     complete: () => actions.handleMarkComplete(reminder.id),

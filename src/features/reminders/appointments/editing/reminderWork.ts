@@ -18,18 +18,18 @@ import {
 import { removeFollowUpEvent } from '../../calendar/followUpEvents';
 import { cancelReminderNotification } from '../../notifications/reminderNotifications';
 
-/** Changes of one reminder that take several steps in the store, the calendar and the schedule. They show nothing. */
+/** Changes to a reminder that affect the store, the calendar and its notification. They show no messages. */
 
 /**
- * Stores one new reminder, however many tries it takes. The backend makes a reminder without note and status, which
- * follow by an update; when that fails, the next try goes on with the reminder that is there.
+ * Stores one new reminder, however many attempts it takes. The backend creates it without note and status,
+ * which an update adds. If that fails, the next attempt continues with the reminder that exists.
  */
 export class ReminderCreation {
   /** What is stored so far. */
   made: Reminder | null = null;
 
   async store(reminder: NewReminder): Promise<Reminder> {
-    // No update changes the customer.
+    // An update can't change the customer.
     if (this.made && this.made.customer_id !== presentId(reminder.customer_id ?? '')) {
       await deleteStored(this.made);
       this.made = null;
@@ -43,7 +43,7 @@ export class ReminderCreation {
   }
 }
 
-/** The reminder goes first: one that cannot be deleted still rings. */
+/** Deletes the reminder before its alarm and event, so that one that can't be deleted still rings. */
 export async function deleteStored({
   id,
   calendar_event_id,
@@ -54,7 +54,7 @@ export async function deleteStored({
 
 const NO_FOLLOW_UP = { follow_up_date: '', follow_up_time: '' };
 
-/** Deletes a derived reminder by taking the follow-up from its customer; answers whether that could be done. */
+/** Deletes a derived reminder by clearing its customer's follow-up. Returns whether that worked. */
 export async function deleteDerived({ id, customer_id }: Reminder): Promise<boolean> {
   const customerId = customer_id ?? '';
   try {
@@ -80,7 +80,7 @@ export function eventOf(reminder: Reminder): CalendarEventInput {
   };
 }
 
-/** Writes the event in place of the one the reminder had, and records it there. */
+/** Replaces the reminder's calendar event, and stores the new one's id with the reminder. */
 export async function syncStored(reminder: Reminder, event = eventOf(reminder)): Promise<CalendarOpResult> {
   const result = await syncCalendarEvent(event, reminder.calendar_event_id);
   if (result.success) {

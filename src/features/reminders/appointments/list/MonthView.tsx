@@ -20,7 +20,7 @@ function countsByDay(rows: readonly Appointment[]): Map<string, number> {
   return counts;
 }
 
-/** A month with the number of appointments on each day, and the heading of the chosen day's. */
+/** Calendar month with the number of appointments on each day, and the heading for the selected day. */
 export function MonthView({ month, onMonth, chosenDay, onDay, rows }: MonthViewProps) {
   const counts = countsByDay(rows);
   const today = todayKey();
@@ -112,7 +112,7 @@ function Day({ day, count, isToday, isChosen, onDay }: DayProps) {
 }
 
 const DISC = 28;
-/** Stands clear of the disc, so that it shows around a green one. */
+/** Larger than the disc, so that the ring is visible around a green one. */
 const RING = 36;
 const MARK = 12;
 

@@ -57,7 +57,7 @@ export const ReminderCard = memo(function ReminderCard({
   );
 });
 
-/** Beneath the month, where the day is known. */
+/** Card below the month view, without the date. */
 export const DayCard = memo(function DayCard({
   appointment,
   position,

@@ -14,7 +14,7 @@ interface State {
   filter: AgendaFilter;
   /** Null until a load has succeeded. */
   rows: Appointment[] | null;
-  /** False while the backend has not answered: then they are those of before. */
+  /** False when the backend didn't answer and cached rows are shown. */
   isWhole: boolean;
   isLoading: boolean;
   unread: number;
@@ -22,7 +22,7 @@ interface State {
   selection: ReadonlySet<string> | null;
 }
 
-/** A new filter is drawn from what is at hand before everything is read again. */
+/** Delay before everything is read again for a new filter. Meanwhile the loaded rows are filtered. */
 const RELOAD_AFTER_MS = 400;
 
 /** The reminders that the screen shows, and which of them are selected. */
@@ -30,7 +30,7 @@ export class ReminderList extends Watched<State> {
   readonly people = new PagePeople('reminders');
   private readonly loads = newestLoad();
   private agenda: Appointment[] | null = null;
-  /** Of the lists that the agenda was made of; null before the first load. */
+  /** Version of the lists that the agenda was made from; null before the first load. */
   private epoch: number | null = null;
   private reload?: ReturnType<typeof setTimeout>;
 
@@ -40,8 +40,8 @@ export class ReminderList extends Watched<State> {
   }
 
   /**
-   * Another screen may have picked other people, or planned a customer's follow-up anew: completing or deleting the row
-   * of the old one would silence that. The first focus starts the first load.
+   * Applies the people filter, and reloads if records have changed: completing or deleting the old row of a
+   * follow-up that was rescheduled elsewhere would silence the new one. The first focus starts the first load.
    */
   async loadUserAndFilter(): Promise<void> {
     const showRows = () => this.change({ rows: this.rows() });
@@ -94,7 +94,7 @@ export class ReminderList extends Watched<State> {
     this.loads.stop();
   };
 
-  /** Also one that was selected and is hidden by the present filter. */
+  /** Finds a reminder, even if the current filter hides it. */
   reminderOf(id: string): Reminder | undefined {
     return this.agenda?.find(({ reminder }) => reminder.id === id)?.reminder;
   }
@@ -104,7 +104,7 @@ export class ReminderList extends Watched<State> {
     this.change({ selection: ids && new Set(ids) });
   }
 
-  /** A reminder that is gone has no card to be unticked by, and would fail every batch. */
+  /** Deselects a reminder that is gone. It has no card to deselect it with, and would make every batch fail. */
   unselect(id: string): void {
     if (this.current().selection?.has(id)) this.toggleSelection(id);
   }

@@ -54,11 +54,11 @@ it.each<[Partial<AgendaFilter>, string]>([
   [{ period: 'expired', status: 'pending' }, 'OLD'],
   [{ status: 'expired' }, 'OLD missed'],
   [{ status: 'completed' }, 'visited DONE'],
-])('on 31 January %j shows %s', async (filter, names) => {
+])('on 31 January, the filter %j shows %s', async (filter, names) => {
   expect(await namesUnder(filter)).toBe(names);
 });
 
-it('a reminder that names nobody belongs to the owner of its customer', async () => {
+it('a reminder without a creator belongs to the owner of its customer', async () => {
   await addLocalReminder(reminderIn(0, { customer_id: 'missed', customer_name: 'MISSED' }));
   const people = shownPeople({ selectedCreators: ['李娜'] }, { id: '王磊', name: '王磊' });
   expect(await namesUnder({}, people)).toBe('missed MISSED');

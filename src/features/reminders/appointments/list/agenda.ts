@@ -16,15 +16,15 @@ import {
   updateExpiredReminders,
 } from '@/records/reminders';
 
-/** All that is planned: the stored reminders, and those derived from the customers' next follow-ups. */
+/** A stored reminder, or one that is derived from a customer's next follow-up. */
 export interface Appointment {
   reminder: Reminder;
-  /** Whose follow-up it is; none for a stored reminder. */
+  /** The customer of a derived reminder; missing for a stored one. */
   customer?: Customer;
   /** The customer of a stored reminder. */
   about?: Customer;
   day: string;
-  /** NaN when its date and time form none. */
+  /** Timestamp; NaN when the date or time is invalid. */
   moment: number;
   isInCalendar: boolean;
 }
@@ -89,7 +89,10 @@ function derivedAppointment(
   return { reminder, customer, day: date.slice(0, 10), moment, isInCalendar };
 }
 
-/** Those that an older version left waiting come first and win. */
+/**
+ * Reads the customers. Those that an older version stored separately come first, and replace others with the
+ * same id.
+ */
 async function readCustomers(): Promise<{ customers: Customer[]; isWhole: boolean }> {
   const [waiting, { customers, isWhole }] = await Promise.all([getOfflineCustomers(), readCustomerList()]);
   const taken = new Set(waiting.map(({ id }) => String(id)));
@@ -103,13 +106,13 @@ async function readCustomers(): Promise<{ customers: Customer[]; isWhole: boolea
 }
 
 interface Agenda {
-  /** Earliest first, and last what has no moment. */
+  /** Earliest first; those without a valid time last. */
   appointments: Appointment[];
-  /** False while some of it is only what the backend has answered before. */
+  /** False when the backend didn't answer and some of the records are cached ones. */
   isWhole: boolean;
 }
 
-/** Fails when there are no reminders to show. */
+/** Reads all appointments. Throws when there are no reminders to show. */
 export async function readAgenda(): Promise<Agenda> {
   const today = todayKey();
   const [{ reminders, ...ofReminders }, { customers, ...ofCustomers }, { visits, ...ofVisits }, events] =
@@ -142,14 +145,14 @@ function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['st
     case 'expired':
       return reminder.effective_status === 'expired';
     case 'pending':
-      // A stored reminder waits until it is completed, also after its day.
+      // A stored reminder stays pending until it is completed, even after its day.
       return customer ? reminder.effective_status === 'active' : reminder.status === 'pending';
   }
 }
 
 /**
- * A derived reminder gives way to a stored one of its customer and day that is shown, or that has settled it; a completed
- * one does not hide what was planned anew for the same day.
+ * Filters the appointments. A derived reminder is hidden when a stored one for the same customer and day is
+ * shown or has settled it. A completed one doesn't hide a follow-up that was planned again for the same day.
  */
 export function filterAgenda(
   agenda: readonly Appointment[],

@@ -2,11 +2,11 @@ import { toLocalDateKey } from '@/core/lib/dateKeys';
 
 export const WEEKDAY_NAMES = ['一', '二', '三', '四', '五', '六', '日'];
 
-/** The first day of the month that lies so many months from that day's. */
+/** Returns the first day of the month that comes `months` after that of `day`. */
 export const monthFrom = (day: Date, months = 0): Date =>
   new Date(day.getFullYear(), day.getMonth() + months, 1);
 
-/** The weeks of a month from Monday to Sunday, as day keys; null where a day is another month's. */
+/** Returns the weeks of a month as day keys, Monday first; null for days of other months. */
 export function monthGrid(day: Date): (string | null)[][] {
   const first = monthFrom(day);
   const [year, month] = [first.getFullYear(), first.getMonth()];

@@ -26,7 +26,10 @@ interface State {
   scheduledCount: number;
 }
 
-/** Whether and how early reminders ring, and how many will. What it shows is read back from the phone. */
+/**
+ * State of the notification settings: whether and how early reminders ring, and how many are scheduled. Always
+ * read back from the phone.
+ */
 export class AlarmSettings extends Watched<State> {
   constructor() {
     super({ isEnabled: true, advanceMinutes: DEFAULT_ADVANCE_MINUTES, scheduledCount: 0 });
@@ -60,7 +63,7 @@ export class AlarmSettings extends Watched<State> {
     if (count !== null) showAlert('成功', `已重新调度 ${count} 条通知`);
   };
 
-  /** Sets the reminder's alarm in place of the one it had; answers whether it will ring. */
+  /** Replaces the reminder's alarm. Returns whether it will ring. */
   async ring(reminder: Reminder): Promise<boolean> {
     await cancelReminderNotification(reminder.id);
     const id = await scheduleReminderNotification(reminder, await getAdvanceMinutes());
@@ -77,7 +80,7 @@ export class AlarmSettings extends Watched<State> {
     this.change({ isEnabled, advanceMinutes, scheduledCount });
   }
 
-  /** Null when it failed, which it has said. */
+  /** Schedules all reminders again and returns their number. On failure tells the user and returns null. */
   private async reschedule(): Promise<number | null> {
     const count = await rescheduleOrFail().catch((error: unknown) => {
       console.error(`${LOG_TAG} rescheduling failed:`, error);

@@ -61,7 +61,7 @@ const firstChoice = (): Choice => ({
   custom: { start: new Date(Date.now() - FIRST_CUSTOM_MS), end: new Date() },
 });
 
-/** The counters of the latest choice; null when they are not known. */
+/** Loads the counters for the latest choice; `read` is null when they can't be loaded. */
 function useCounters(choice: Choice) {
   const [shown, setShown] = useState<{ read: ReadCounters | null; of?: Choice }>({ read: null });
   useEffect(() => {

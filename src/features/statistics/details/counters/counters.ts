@@ -21,7 +21,7 @@ const hasStatus =
   (record) =>
     statusOf(record) === status;
 
-/** Each with the label of its card and the text of its row in the spreadsheet. */
+/** Counters with the label of their card and the name of their row in the spreadsheet. */
 export const COUNTERS = [
   {
     field: 'onsiteVisitCount',
@@ -77,7 +77,10 @@ export interface Span {
   end: Date;
 }
 
-/** The week and the month are the last seven days and the last month here, not those of the calendar. */
+/**
+ * Returns the time span of a range. Week and month are the last seven days and the last month here, not
+ * calendar periods.
+ */
 export function spanOf(range: CounterRange, custom: Span, now = new Date()): Span {
   const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()];
   const today = new Date(year, month, day);
@@ -93,11 +96,11 @@ export function spanOf(range: CounterRange, custom: Span, now = new Date()): Spa
 
 export interface ReadCounters {
   counters: LeadStatsCounters;
-  /** False without an answer: then they count what the backend has answered before. */
+  /** False when the backend didn't answer and cached records were counted. */
   isWhole: boolean;
 }
 
-/** Leads and customers together. Fails when they are not known. */
+/** Counts leads and customers together. Throws when they can't be read. */
 export async function readCounters(range: CounterRange, custom: Span): Promise<ReadCounters> {
   const sources = await Promise.all([
     readCountedCustomers(),
@@ -117,7 +120,7 @@ export async function readCounters(range: CounterRange, custom: Span): Promise<R
   return { counters, isWhole: sources.every(({ isWhole }) => isWhole) };
 }
 
-/** Tells the user how it ended. */
+/** Exports the counters as a spreadsheet and tells the user whether it worked. */
 export async function exportCounters(read: ReadCounters | null, { start, end }: Span): Promise<void> {
   if (!read?.isWhole) return showAlert('导出失败', NOT_WHOLE);
   const { counters } = read;

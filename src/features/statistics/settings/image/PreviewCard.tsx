@@ -24,7 +24,7 @@ const CONTRACT_ROWS: readonly SampleRow[] = [
 
 const SIGNED = { bg: '#dcfce7', text: '#166534' };
 
-/** A report image of sample content: as wide as the real one, or as the room that it has. */
+/** Preview of the report image with sample content, as wide as the real one if there is room. */
 export function PreviewCard({ settings }: { settings: ExportSettings }) {
   const theme = TEMPLATE_THEMES[settings.template];
   return (

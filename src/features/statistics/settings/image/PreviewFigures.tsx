@@ -4,7 +4,7 @@ import { Icon, radius, space, Text } from '@/ui';
 
 import type { ExportTemplateTheme } from '../templateThemes';
 
-/** The picture's own colours, the same in every theme. */
+/** Colours of the image that are the same in every theme. */
 export const ONSITE_GREEN = '#10b981';
 const ON_BADGE = '#111827';
 export const FAINT_SHADOW = { boxShadow: '0 1px 3px rgba(0, 0, 0, 0.08)' };

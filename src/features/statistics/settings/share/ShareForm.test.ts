@@ -15,7 +15,7 @@ it.each<[string, string, (form: ShareForm) => void, string]>([
   ['a variable begins a template', '', (form) => form.insertVariable('@序号'), '@序号'],
   ['or is appended', '甲', (form) => form.insertVariable('@序号'), '甲@序号'],
   ['an erased template goes', '甲', (form) => form.editTemplate(''), ''],
-])('%s', async (_, before, act, after) => {
+])('share template editor: %s', async (_, before, act, after) => {
   for (const end of ['leave', 'saveSettings'] as const) {
     await customShareText.write(before);
     const form = new ShareForm();
@@ -26,7 +26,7 @@ it.each<[string, string, (form: ShareForm) => void, string]>([
   }
 });
 
-it('an emptied box stays empty, and the full-screen editor finds what was typed', async () => {
+it('keeps an emptied template empty, and hands typed text to the full-screen editor', async () => {
   await customShareText.write('甲');
   const form = new ShareForm();
   await form.loadTemplate();
@@ -38,7 +38,7 @@ it('an emptied box stays empty, and the full-screen editor finds what was typed'
   expect(await customShareText.read()).toBe('乙');
 });
 
-it('removes no template that it could not read', async () => {
+it("doesn't remove a template that couldn't be read", async () => {
   await customShareText.write('甲');
   vi.spyOn(console, 'error').mockImplementation(() => undefined);
   vi.spyOn(keyValue, 'get').mockRejectedValueOnce(new Error('busy'));
@@ -49,7 +49,7 @@ it('removes no template that it could not read', async () => {
   expect(await customShareText.read()).toBe('甲');
 });
 
-it('stores a field at once, the defaults only when they are saved', async () => {
+it('stores a changed field at once, but restored defaults only on save', async () => {
   const form = new ShareForm();
   form.updateSetting('title', '日报');
   await vi.waitFor(async () => expect((await readShareSettings()).title).toBe('日报'));
@@ -66,7 +66,7 @@ it('keeps sizes within their limits', () => {
   ]);
 });
 
-it('puts a variable of the editor on a line of its own, and marks whatever looks like one', () => {
+it('inserts a variable on its own line, and highlights everything that looks like one', () => {
   expect(['', '甲', '甲\n'].map((text) => withVariable(text, '@序号'))).toEqual([
     '@序号\n',
     '甲\n@序号\n',

@@ -14,7 +14,7 @@ const LIMITS = { maxWidth: [200, 800], fontSize: [10, 24] } as const;
 
 export type SizeField = keyof typeof LIMITS;
 
-/** The size that a typed text stands for. */
+/** Parses a typed size and keeps it within the limits. Returns the default when it isn't a number. */
 export function sizeIn(text: string, field: SizeField): number {
   const [least, most] = LIMITS[field];
   return Math.min(most, Math.max(least, Number.parseInt(text, 10) || DEFAULT_SHARE_SETTINGS[field]));
@@ -22,16 +22,22 @@ export function sizeIn(text: string, field: SizeField): number {
 
 export interface ShareFormState {
   settings: ShareSettings;
-  /** Null while none is in use and the sample shows; the user may have emptied it. */
+  /** Null when there is no template and the sample is shown; empty when the user has cleared the text. */
   template: string | null;
   isChanged: boolean;
 }
 
 const unheard = () => undefined;
 
-/** The share settings screen. A field is stored at once, the template by saving or by the header's way back. */
+/**
+ * State of the share settings screen. Settings are stored at once, the template on "保存" or the header's back
+ * button.
+ */
 export class ShareForm extends Watched<ShareFormState> {
-  /** Null until the user types: a text that was only looked at is not stored, one that could not be read not removed. */
+  /**
+   * Null until the user types, so that leaving neither stores an unedited text nor removes one that couldn't be
+   * read.
+   */
   private edited: string | null = null;
 
   constructor() {
@@ -64,7 +70,10 @@ export class ShareForm extends Watched<ShareFormState> {
     writeShareSettings(settings).catch(unheard);
   };
 
-  /** A tap into the box puts the text to work on there, with variables in place of the sample's values. */
+  /**
+   * Called when the user taps the text box. Replaces the sample with a template that has variables instead of
+   * sample values.
+   */
   readonly beginTemplate = (): void => {
     const { template, settings } = this.current();
     if (template === null) this.change({ template: startingTemplate(settings) });
@@ -84,7 +93,10 @@ export class ShareForm extends Watched<ShareFormState> {
     customShareText.remove().catch(unheard);
   };
 
-  /** A tap by mistake loses no settings: the stored ones stay until "保存" or the next change of a field. */
+  /**
+   * Removes the template and shows the default settings. The stored settings stay until "保存" or the next
+   * change, in case the tap was a mistake.
+   */
   readonly reset = (): void => {
     this.change({ settings: DEFAULT_SHARE_SETTINGS });
     this.removeTemplate();
@@ -103,7 +115,10 @@ export class ShareForm extends Watched<ShareFormState> {
 
   readonly leave = (): Promise<void> => this.storeTemplate().catch(unheard);
 
-  /** Before the full-screen editor opens, which begins with what is stored. False when that failed. */
+  /**
+   * Stores the template before the full-screen editor opens, which starts with the stored one. Returns false
+   * when that failed.
+   */
   readonly handOver = (): Promise<boolean> =>
     this.storeTemplate().then(
       () => true,

@@ -132,7 +132,7 @@ export function ShareSettingsPage() {
 interface SettingProps {
   title: string;
   hint: string;
-  /** The control stands at the right of the texts instead of below them. */
+  /** Puts the control to the right of the texts instead of below them. */
   beside?: boolean;
   children: ReactNode;
 }
@@ -158,7 +158,9 @@ interface SizeRowProps {
   onChange: (field: SizeField, value: number) => void;
 }
 
-/** Shows what is typed until the field is left: held within the limits at every key, 350 could not be typed. */
+/**
+ * Shows the text as typed until the field loses focus. If it were limited at every key, 350 couldn't be typed.
+ */
 function SizeRow({ title, field, value, onChange }: SizeRowProps) {
   const [typed, setTyped] = useState<string | null>(null);
   return (

@@ -158,7 +158,7 @@ function ColoredText({ text }: { text: string }) {
 }
 
 const styles = StyleSheet.create({
-  /** Above the keyboard of a small phone it is the list of variables that gives way. */
+  /** On a small phone with an open keyboard, the list of variables shrinks instead of the text. */
   free: { flex: 1, minHeight: 80 },
   padded: { padding: space.l },
   input: { ...inputText, textAlignVertical: 'top' },

@@ -27,13 +27,13 @@ const SAMPLE_PHOTOS = [
   { caption: '照片2', icon: 'industry', hue: hues.success },
 ] as const;
 
-/** Earlier versions made the sample itself the template. */
+/** For templates from earlier versions, which saved the sample itself as the template. */
 const SAMPLE_NOTE = `这里的数字和“${SAMPLE_CUSTOMER}”都是示例，分享时不会换成实际数据。点“恢复模板”后再修改，即可自动填入实际数据。`;
 
 const LINE_HEIGHT = 1.5;
 const LEAST_LINES = 6;
 
-/** The template, or else the sample text, in a box where it can be edited. */
+/** Editable text box with the template, or with the sample text when there is none. */
 export function TemplatePreview({
   form,
   state: { settings, template },

@@ -5,7 +5,7 @@ import { colors, hues, Icon, space, Text, Touchable } from '@/ui';
 interface VariableRowProps {
   variable: string;
   detail: string;
-  /** The detail is the very text that a tap inserts. */
+  /** Whether the detail is exactly the text that a tap inserts. */
   isLiteral?: boolean;
   onInsert: (variable: string) => void;
 }

@@ -1,6 +1,6 @@
 import { dayInFormat, DEFAULT_SHARE_SETTINGS, type ShareSettings, type ShareSwitch } from '../shareSettings';
 
-/** What stands in the preview's layout, each part where its switch is on. */
+/** Texts of the preview or of a new template. Each part appears only if its switch is on. */
 interface Words {
   day: string;
   visits: readonly string[];
@@ -32,7 +32,7 @@ const sampleOf = ({ dateFormat }: ShareSettings): Words => ({
   ],
 });
 
-/** Without contract, prices and the like, which many customers lack: their labels would stand there bare. */
+/** Leaves out contracts, prices and the like, which many customers lack: their labels would have no value. */
 const VARIABLES: Words = {
   day: '@统计周期 @统计日期',
   visits: ['拜访客户：@拜访客户数', '实地：@实地拜访数', '电话：@电话拜访数'],
@@ -72,8 +72,11 @@ function laidOut(settings: ShareSettings, { day, visits, summary, customer, deta
   ].join('\n');
 }
 
-/** What the preview shows while there is no template. */
+/** Returns the sample text that the preview shows while there is no template. */
 export const generatePreviewText = (settings: ShareSettings): string => laidOut(settings, sampleOf(settings));
 
-/** The text to work on: shared as it is, it has the figures and customers of the report without a template. */
+/**
+ * Returns the template that editing starts with. Shared unchanged, it has the same figures and customers as the
+ * classic text.
+ */
 export const startingTemplate = (settings: ShareSettings): string => laidOut(settings, VARIABLES);

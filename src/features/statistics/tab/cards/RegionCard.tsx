@@ -11,7 +11,7 @@ interface RegionCardProps {
   onPlace: (place: string) => unknown;
 }
 
-/** Where the customers are: the regions, and after a tap the places of one. */
+/** Customers by region. A tap on a region shows its places. */
 export function RegionCard({ regions, onPlace }: RegionCardProps) {
   const [selected, select] = useState<StatsRegion | null>(null);
   const handleRegionClick = (region: StatsRegion) => select(region);

@@ -6,9 +6,9 @@ interface Shortcut {
   hint: string;
   icon: IconName;
   tone: Tone;
-  /** None where the offline edition lacks the screen. */
+  /** Missing when the offline edition doesn't have the screen. */
   path?: string;
-  /** Where it differs. */
+  /** Path in the network edition, if it differs. */
   networkPath?: string;
 }
 
@@ -66,7 +66,7 @@ const SHORTCUTS: Shortcut[] = [
   },
 ];
 
-/** The ways to the neighbouring tools. */
+/** Links to related screens. */
 export function Shortcuts({ isNetwork }: { isNetwork: boolean }) {
   const router = useSafeRouter();
   return (

@@ -6,7 +6,7 @@ import { showAlert } from '@/ui/dialogs';
 
 import type { StatsVisitRow } from '../../counting/visitRows';
 
-/** What a long press on a visit offers; its dialog is open while a visit is chosen. */
+/** Actions for a visit that was long-pressed. Their dialog is open while `chosen` is set. */
 export class VisitActions extends Watched<{ chosen: StatsVisitRow | null }> {
   private isWorking = false;
 
@@ -16,7 +16,7 @@ export class VisitActions extends Watched<{ chosen: StatsVisitRow | null }> {
 
   readonly handleVisitLongPress = (chosen: StatsVisitRow): void => this.change({ chosen });
 
-  /** An action that is under way closes the dialog by itself. */
+  /** Does nothing while an action is in progress, which closes the dialog itself. */
   readonly close = (): void => {
     if (!this.isWorking) this.change({ chosen: null });
   };
@@ -37,7 +37,7 @@ export class VisitActions extends Watched<{ chosen: StatsVisitRow | null }> {
       this.onDeleted();
     });
 
-  /** When it fails, the dialog stays. */
+  /** Runs an action and closes the dialog, unless the action fails. */
   private async withChosen(work: (row: StatsVisitRow) => Promise<void>): Promise<void> {
     const { chosen } = this.current();
     if (!chosen || this.isWorking) return;

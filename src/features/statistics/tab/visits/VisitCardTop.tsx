@@ -42,7 +42,7 @@ const COUNTERS: {
 
 interface VisitCardTopProps {
   span: VisitSpan;
-  /** Its days in short. */
+  /** Dates of the span, such as "12/14 ~ 12/17". */
   days: string;
   onSpan: (changes: Partial<VisitSpan>) => void;
   totals: VisitTotals | null;
@@ -52,7 +52,7 @@ interface VisitCardTopProps {
   onSwitchMode: () => void;
 }
 
-/** What stands above the visits: their period and how many they are. */
+/** Top of the visit card, with the period and the totals. */
 export function VisitCardTop({
   span,
   days,

@@ -1,6 +1,9 @@
 import type { CustomerVisitGroup, StatsVisitRow } from '../../counting/visitRows';
 
-/** The visit card line by line, so that a thousand open groups cost no more to draw than a screenful. */
+/**
+ * A line of the visit card. Each is a list row of its own, so that even with a thousand open groups only
+ * visible lines are drawn.
+ */
 export type ListItem = { key: string } & (
   | { kind: 'head'; group: CustomerVisitGroup; number: number; isOpen: boolean }
   | { kind: 'visit' | 'contact'; row: StatsVisitRow }
