@@ -3,7 +3,7 @@ import reactHooks from 'eslint-plugin-react-hooks';
 
 import { engineRules } from './config/engine.mjs';
 import { pageRules } from './config/pages.mjs';
-import { roomRules } from './config/rooms.mjs';
+import { layerRules } from './config/layers.mjs';
 
 export default tseslint.config(
   { ignores: ['node_modules', 'dist', '.expo', 'android', '.data'] },
@@ -32,5 +32,5 @@ export default tseslint.config(
   ...engineRules,
   ...pageRules,
   // Last, so that no other rule replaces the one against folders without a place.
-  ...roomRules,
+  ...layerRules,
 );

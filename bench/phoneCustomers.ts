@@ -1,5 +1,5 @@
 import { secureGet } from '@/core/storage/secureStore';
-import { aesGcmTextOpener, fromHex } from '@/platform/crypto';
+import { aesGcmTextDecryptor, fromHex } from '@/platform/crypto';
 import { keyValue } from '@/platform/keyValue';
 import { PII_FIELDS } from '@/records/base/piiCrypto';
 import type { Customer } from '@/records/base/types';
@@ -42,7 +42,7 @@ export const many = <Item>(count: number, make: (index: number) => Item) =>
 
 /** Reads, parses and decrypts the stored text once, which no implementation can avoid. */
 export async function floor(): Promise<void> {
-  const openText = aesGcmTextOpener(fromHex((await secureGet('pii_key_v1')) ?? ''));
+  const openText = aesGcmTextDecryptor(fromHex((await secureGet('pii_key_v1')) ?? ''));
   for (const row of JSON.parse((await keyValue.get('local_customers')) ?? '[]') as Record<
     string,
     unknown

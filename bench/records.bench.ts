@@ -88,7 +88,7 @@ async function measure(count: number): Promise<Figure[]> {
       ms: await timed(() =>
         saveCustomerForm({
           form,
-          untouched: form,
+          baseline: form,
           edited: null,
           entered: {},
           origin: {},

@@ -5,7 +5,7 @@ import path from 'node:path';
 import { expect, type Locator, type Page, test as base } from '@playwright/test';
 
 import { serveWebBuild } from '../scripts/lib/webServer.mjs';
-import { PAGE_SETTINGS, threeASecond } from '../server/outside/mapPlatform';
+import { limitRequestRate, PAGE_SETTINGS } from '../server/outside/mapPlatform';
 import { startCompany, startOutside, type TestCompany } from '../server/testing';
 import { type AppState, pdf, picture, storedFor } from './stage';
 
@@ -44,7 +44,7 @@ export const test = base.extend<Fixtures>({
   },
 
   outside: async ({}, provide) => {
-    const outside = await startOutside(0, threeASecond());
+    const outside = await startOutside(0, limitRequestRate());
     await provide(outside);
     await outside.stop();
   },

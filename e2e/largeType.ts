@@ -8,7 +8,7 @@ const LARGEST = 1.3;
  * the screen: labels of buttons, chips, tools and numbers, and selected dates and times. Text entered by users
  * may be cut off.
  */
-export const wordsCutAt = (page: Page, scale = LARGEST): Promise<string[]> =>
+export const findCutOffTexts = (page: Page, scale = LARGEST): Promise<string[]> =>
   page.evaluate((times) => {
     type Fiber = { tag: number; return: Fiber | null; memoizedProps: Record<string, unknown> | null };
     const HOST = 5;

@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test';
 import { people } from '../server/company/seed/people';
 import { expect, expectMessage, pickFiles, press, test } from './fixtures';
 import { backupOf, stageRecords } from './records';
-import { wordsCutAt } from './largeType';
+import { findCutOffTexts } from './largeType';
 import { BROKEN_TEXT, ENTRANCES, type Opening, openings, TOURS } from './routes';
 
 test.use({ permissions: ['camera', 'geolocation'], geolocation: { latitude: 39.4704, longitude: 75.9891 } });
@@ -59,7 +59,7 @@ function inspector(page: Page, tour: string, shot: (name: string) => Promise<voi
     const size = page.viewportSize()!;
     await page.setViewportSize(SMALL_PHONE);
     await page.waitForTimeout(STILL_MS);
-    softly(await wordsCutAt(page), `${name} with large type`).toEqual([]);
+    softly(await findCutOffTexts(page), `${name} with large type`).toEqual([]);
     await page.setViewportSize(size);
 
     if (process.env.ROUTE_SHOTS) {

@@ -34,7 +34,14 @@ const CUSTOMER = '金穗';
 const LEAD = '华盛汽修厂';
 
 /** Parameters of the routes that need them, and texts that they show. The "bare" records only have a name. */
-function doors({ customer, bareCustomer, lead, bareLead, trip, message }: Records): Record<string, Door[]> {
+function routeParameters({
+  customer,
+  bareCustomer,
+  lead,
+  bareLead,
+  trip,
+  message,
+}: Records): Record<string, Door[]> {
   const toCustomers = (name: string) => [
     { params: { [name]: customer }, shows: CUSTOMER },
     { params: { [name]: bareCustomer } },
@@ -92,7 +99,7 @@ export const TOURS = [
 ] as const;
 
 export function openings(records: Records, has: (route: string) => boolean): Opening[] {
-  const table = doors(records);
+  const table = routeParameters(records);
   const unknown = Object.keys(table).filter((route) => !ROUTES.includes(route));
   if (unknown.length > 0) throw new Error(`No such route: ${unknown.join(', ')}`);
   return ROUTES.filter((route) => has(route) && !ENTRANCES.includes(route)).flatMap((route) =>

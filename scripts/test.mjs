@@ -1,4 +1,4 @@
-/** `npm test`: types, lint, format, logic tests, both bundles, the Android manifest, and end-to-end tests. */
+/** `npm test`: types, lint, format, unit tests, both bundles, the Android manifest, and end-to-end tests. */
 import fs from 'node:fs';
 
 import { findChromium } from './lib/chromium.mjs';
@@ -56,10 +56,10 @@ const vitest = (report, ...options) =>
     ({ numPassedTests, numFailedTests }) => ({ passed: numPassedTests, failed: numFailedTests }),
   );
 
-const logicTests = () => vitest('vitest.json');
-const phoneRoads = () => vitest('phone.json', '--config=e2e/phone/vitest.config.mts');
+const unitTests = () => vitest('vitest.json');
+const phoneTests = () => vitest('phone.json', '--config=e2e/phone/vitest.config.mts');
 
-async function roads() {
+async function browserTests() {
   const result = await counted(
     (file) => quietly('playwright', ['test', '--reporter=line,json'], { PLAYWRIGHT_JSON_OUTPUT_FILE: file }),
     'playwright.json',
@@ -103,7 +103,7 @@ await step('phone compiler', checkPhoneCompiler);
 
 // Three sequences run in parallel. More would only slow each other down, and the tests with time limits.
 const webBuild = step('browser app', ensureWebBuild);
-const logic = step('logic tests', logicTests);
+const logic = step('unit tests', unitTests);
 await Promise.all([
   step('types', () => run('npm', ['run', '--silent', 'types'], { quiet: true }))
     .then(() => step('lint', () => run('npm', ['run', '--silent', 'lint'], { quiet: true })))
@@ -116,9 +116,9 @@ await Promise.all([
       ),
     )
     .then(() => step('phone loops', phoneLoops))
-    .then(() => step('phone roads', phoneRoads)),
+    .then(() => step('phone tests', phoneTests)),
   Promise.all([webBuild, browser, logic]).then(async ([isBuilt, hasBrowser]) => {
-    if (isBuilt && hasBrowser) await step('browser roads', roads);
+    if (isBuilt && hasBrowser) await step('browser tests', browserTests);
     else count.failed += 1;
   }),
 ]);

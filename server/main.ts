@@ -2,7 +2,7 @@ import path from 'node:path';
 
 import { createCompany } from './company';
 import { createOutside } from './outside';
-import { PAGE_SETTINGS, threeASecond } from './outside/mapPlatform';
+import { limitRequestRate, PAGE_SETTINGS } from './outside/mapPlatform';
 
 /**
  * The services the app talks to, for development and demonstration: `npx tsx server/main.ts`. Data stay in `.data`
@@ -17,7 +17,7 @@ async function main(): Promise<void> {
     seed: true,
     env: { ...PAGE_SETTINGS, ...process.env },
   });
-  const outside = createOutside(threeASecond());
+  const outside = createOutside(limitRequestRate());
   const stop = () => void Promise.all([company.stop(), outside.stop()]).then(() => process.exit(0));
   process.once('SIGTERM', stop);
   process.once('SIGINT', stop);

@@ -1,9 +1,9 @@
 import { defineConfig } from '@playwright/test';
 
-import roads from '../../playwright.config';
+import base from '../../playwright.config';
 
 export default defineConfig({
-  ...roads,
+  ...base,
   testDir: '.',
   testMatch: 'screens.ts',
   globalSetup: '../../e2e/buildApp.ts',

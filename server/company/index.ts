@@ -28,14 +28,14 @@ interface CompanyOptions {
 }
 
 /** Returns the schema version of a database; 0 if it is new. */
-const tablesIn = (db: Store) => db.sqlite.pragma('user_version', { simple: true }) as number;
+const schemaVersionOf = (db: Store) => db.sqlite.pragma('user_version', { simple: true }) as number;
 
 /** Opens the database. One with an outdated schema is renamed, not deleted, and a new one is created. */
 function openDatabase(file: string): Store {
   if (file === ':memory:') return new Store(file);
   mkdirSync(path.dirname(file), { recursive: true });
   const db = new Store(file);
-  if ([0, schemaVersion(families)].includes(tablesIn(db))) return db;
+  if ([0, schemaVersion(families)].includes(schemaVersionOf(db))) return db;
   db.close();
   let aside = 1;
   while (existsSync(`${file}.${aside}`)) aside += 1;
@@ -57,7 +57,7 @@ export function createCompany(options: CompanyOptions) {
     env,
     families,
   };
-  if (tablesIn(db) === 0) {
+  if (schemaVersionOf(db) === 0) {
     db.transaction(() => {
       createTables(db, families);
       if (options.seed) seedCompany(company);

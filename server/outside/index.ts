@@ -1,6 +1,6 @@
 import { type IncomingMessage, type ServerResponse } from 'node:http';
 
-import { Host, readBody, seeHead, type SeenRequest, type Watcher, writeJson } from '../shared/wire';
+import { Host, readBody, readRequestHead, type SeenRequest, type Watcher, writeJson } from '../shared/wire';
 import { languageModels } from './lookup/languageModels';
 import { registries } from './lookup/registries';
 import { webSearches } from './lookup/webSearches';
@@ -39,7 +39,7 @@ class Outside extends Host {
       return;
     }
 
-    const seen = seeHead(request);
+    const seen = readRequestHead(request);
     seen.body = await readBody(request);
     const interference = await this.watcher?.(seen);
     if (typeof interference === 'string') {

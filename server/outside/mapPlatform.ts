@@ -157,7 +157,7 @@ const endpoints: Record<string, (request: SeenRequest) => unknown> = {
 };
 
 /** Rejects a key's requests after the third one within a second. */
-export function threeASecond(): Watcher {
+export function limitRequestRate(): Watcher {
   let latest: { key?: string; second: number }[] = [];
   return async ({ path, query: { key } }) => {
     if (!endpoints[path]) return undefined;

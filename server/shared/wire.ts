@@ -42,7 +42,7 @@ async function readText(request: IncomingMessage): Promise<string | undefined> {
 }
 
 /** The request without its body. */
-export function seeHead(request: IncomingMessage): SeenRequest {
+export function readRequestHead(request: IncomingMessage): SeenRequest {
   const url = new URL(request.url ?? '/', 'http://service');
   return {
     method: request.method ?? 'GET',

@@ -22,7 +22,7 @@ import { removeOlderCopies } from '@/features/backup/ownCopies';
 import { BroadcastNotifier, ReminderNotifier } from '@/features/reminders/notifications/notifiers';
 import { Provider } from '@/features/root/Provider';
 import { hideSplash, holdSplash } from '@/platform/splash';
-import { finishVisits } from '@/records/customers';
+import { completeInterruptedVisits } from '@/records/customers';
 import { removeUnusedFiles } from '@/records/files/keptFiles';
 import { recordIdsRead } from '@/records/queue';
 import { useAutoCustomerSync } from '@/records/upkeep/useAutoCustomerSync';
@@ -40,7 +40,7 @@ holdSplash();
 void recordIdsRead().catch(() => undefined);
 void removeUnusedFiles(30_000);
 void removeOlderCopies();
-void finishVisits().catch((error: unknown) => console.warn('[visits]', error));
+void completeInterruptedVisits().catch((error: unknown) => console.warn('[visits]', error));
 setTimeout(hideSplash, LONGEST_SPLASH_MS);
 
 export default function RootLayout() {

@@ -79,7 +79,11 @@ export async function restartApp(): Promise<void> {
  * Runs `work`, which must not fail, and ends the app at its `last`-th storage access, before or after the
  * access takes effect. Work with fewer accesses completes.
  */
-export async function endApp(last: number, isBefore: boolean, work: () => Promise<unknown>): Promise<void> {
+export async function endAppAtStorageAccess(
+  last: number,
+  isBefore: boolean,
+  work: () => Promise<unknown>,
+): Promise<void> {
   const { keyValue } = started;
   const touches = { ...keyValue };
   const never = new Promise<never>(() => {});

@@ -1,7 +1,7 @@
 import type { PermissionKind } from '@/platform/permissions/types';
 
 import type { Engine } from '../engine/Engine';
-import { away } from './system';
+import { leaveApp } from './system';
 
 /** "undetermined" becomes "granted" when the app asks; "denied" is refused again; "blocked" is not even asked. */
 type Answer = 'granted' | 'undetermined' | 'denied' | 'blocked';
@@ -31,7 +31,7 @@ export function permission(engine: Engine, permissions: Permissions, kind: keyof
   return {
     get,
     async request() {
-      if (permissions[kind] === 'undetermined') permissions[kind] = await away(engine, 'granted');
+      if (permissions[kind] === 'undetermined') permissions[kind] = await leaveApp(engine, 'granted');
       return get();
     },
     /** Throws unless the permission has been granted. */

@@ -2,7 +2,7 @@ import path from 'node:path';
 
 import type { Engine } from '../engine/Engine';
 import type { Disk, NamedFile } from './Disk';
-import { away } from './system';
+import { leaveApp } from './system';
 import { sizeOf } from './pictures';
 
 /**
@@ -20,7 +20,7 @@ export function pickers(engine: Engine, disk: Disk) {
       mimeType: file.mimeType,
       ...describe(file),
     }));
-    await away(engine, null, state.lastingMs);
+    await leaveApp(engine, null, state.lastingMs);
     return { canceled: !assets, assets: assets ?? null };
   };
   const pickImages = picking('ImagePicker', ({ name, buffer }) => ({

@@ -4,7 +4,7 @@ const moveTo = (engine: Engine, state: string) =>
   engine.emitDeviceEvent('appStateDidChange', { app_state: state });
 
 /** Simulates a system screen, for which Android leaves the app. Resolves before the app is active again. */
-export async function away<Answer>(engine: Engine, answer: Answer, ms = 0): Promise<Answer> {
+export async function leaveApp<Answer>(engine: Engine, answer: Answer, ms = 0): Promise<Answer> {
   moveTo(engine, 'background');
   await new Promise<void>((resolve) => void engine.clock.after(ms, resolve));
   engine.later(() => moveTo(engine, 'active'));

@@ -5,11 +5,11 @@ import type { Family } from '../http/family';
 import { pageOf } from '../http/paging';
 import { badInput, conflict, notFound } from '../http/refusal';
 import { signedIn } from '../http/routes';
-import { moveToTeam, settleOwner } from '../teams/membership';
+import { moveToTeam, updateTeamOwner } from '../teams/membership';
 import { teamOf } from '../teams/records';
 import { createAccount } from './accounts';
 import { passwordIn, phoneIn, realNameIn } from './input';
-import { demand, isAdministrator, isTeamManager, managesTeam } from './scope';
+import { isAdministrator, isTeamManager, managesTeam, requirePermission } from './scope';
 import { findUser, findUsers, type Role, ROLES, type User, userRecord, type ViewScope } from './users';
 
 const VIEW_SCOPES: readonly ViewScope[] = ['self', 'group', 'own_group', 'team', 'all'];
@@ -21,7 +21,7 @@ const LONGEST_NICKNAME = 32;
  * of their own team and of no team.
  */
 function listedFor(user: User): Condition {
-  demand(isAdministrator(user) || isTeamManager(user));
+  requirePermission(isAdministrator(user) || isTeamManager(user));
   return isAdministrator(user) ? where('1') : where('u.team_id = ? OR u.team_id IS NULL', user.teamId);
 }
 
@@ -92,7 +92,7 @@ function changeAccount(company: Company, account: User, changes: Changes): void 
       ...(next.status === 'enabled' && { pending_review: false }),
     });
     moveToTeam(company, account, next.teamId);
-    settleOwner(company, next.teamId);
+    updateTeamOwner(company, next.teamId);
     const isInCharge = where("role = 'super_admin' AND status = 'enabled'");
     if (account.role === 'super_admin' && db.count('users', isInCharge) === 0) {
       throw conflict('至少保留一名启用的超级管理员');
@@ -120,7 +120,7 @@ export const userAdministration: Family = {
 
     signedIn.post('/api/v1/admin/users', async ({ company, user, body }) => {
       const role = choiceIn(ROLES, body.role ?? 'user', '角色');
-      demand(mayCreate(user, role));
+      requirePermission(mayCreate(user, role));
       const phone = phoneIn(body);
       const realName = realNameIn(body);
       const password = passwordIn(body.password, phone);
@@ -137,10 +137,10 @@ export const userAdministration: Family = {
     ),
 
     signedIn.patch('/api/v1/admin/users/:id', ({ company, user, body, params: { id } }) => {
-      demand(id !== user.id, '不能修改自己的权限');
+      requirePermission(id !== user.id, '不能修改自己的权限');
       const account = listedUser(company, user, id);
       const changes = changesIn(body, account);
-      demand(mayChange(user, account, changes));
+      requirePermission(mayChange(user, account, changes));
       changeAccount(company, account, changes);
       return userRecord(findUser(company, id)!);
     }),

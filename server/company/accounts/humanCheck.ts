@@ -55,7 +55,7 @@ function configured(company: Company) {
 }
 
 /** Creates a captcha for the sign-in screen. */
-export function newCheck(company: Company): Fields {
+export function createCaptcha(company: Company): Fields {
   const { enabled, slider, puzzle, sms } = configured(company);
   const configuration = { enabled, slider, puzzle, sms };
   if (!enabled) return { ...configuration, id: '', ticket: '' };
@@ -135,12 +135,12 @@ function passes({ db, time }: Company, body: Fields, phone: string | null, useUp
 const failed = () => new Refusal(400, '图形验证未通过，请重试', 'CAPTCHA');
 
 /** Checks the captcha of a sign-in, which may also be an SMS code. */
-export function demandCheck(company: Company, body: Fields): void {
+export function requireCaptcha(company: Company, body: Fields): void {
   if (configured(company).enabled && !passes(company, body, textOf(body.phone), true)) throw failed();
 }
 
 /** Checks the captcha of requests for which the app sends no SMS code, only a slider or puzzle. */
-export function demandGraphicCheck(company: Company, body: Fields, useUp: boolean): void {
+export function requireGraphicCaptcha(company: Company, body: Fields, useUp: boolean): void {
   if (configured(company).graphic && !passes(company, body, textOf(body.phone), useUp)) throw failed();
 }
 

@@ -30,7 +30,7 @@ export function hashPasswordNow(password: string): string {
 /** Compared with when there is no account, so that the answer takes as long as for a wrong password. */
 const NOBODY = written(Buffer.alloc(SALT_BYTES), Buffer.alloc(KEY_BYTES));
 
-export async function matches(password: string, hash = NOBODY): Promise<boolean> {
+export async function passwordMatches(password: string, hash = NOBODY): Promise<boolean> {
   const [salt, key] = hash.split(':').map((part) => Buffer.from(part, 'hex'));
   return timingSafeEqual(await derive(password, salt!, KEY_BYTES), key!);
 }

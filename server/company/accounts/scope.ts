@@ -65,6 +65,6 @@ export const mayDelete = (user: User) => user.canDelete || isAdministrator(user)
 export const managesTeam = (user: User, teamId: string | null) =>
   isAdministrator(user) || (isTeamManager(user) && teamId !== null && user.teamId === teamId);
 
-export function demand(allowed: boolean, text?: string): asserts allowed {
+export function requirePermission(allowed: boolean, text?: string): asserts allowed {
   if (!allowed) throw forbidden(text);
 }

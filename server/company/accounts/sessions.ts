@@ -82,7 +82,7 @@ function judged(company: Company, found: Found | undefined): { user: User; sessi
 const SESSION = 's.id, s.user_id AS userId, s.expires_at AS expiresAt, s.revoked';
 
 /** Returns the user and session of an access token. Throws a `Refusal` if the token is no longer valid. */
-export function judgeToken(company: Company, token: string | null) {
+export function authenticate(company: Company, token: string | null) {
   const found = token
     ? company.db.one<Found>(
         `SELECT ${SESSION}, a.expires_at AS tokenExpiresAt

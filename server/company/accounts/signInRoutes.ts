@@ -6,9 +6,15 @@ import { badInput, Refusal } from '../http/refusal';
 import { anonymous, Answer, signedIn } from '../http/routes';
 import { administrators, sendMessage } from '../messages/records';
 import { createAccount, type Secrets, secretsOf, setPassword } from './accounts';
-import { demandCheck, demandGraphicCheck, humanCheckTables, newCheck, sendSmsCode } from './humanCheck';
+import {
+  createCaptcha,
+  humanCheckTables,
+  requireCaptcha,
+  requireGraphicCaptcha,
+  sendSmsCode,
+} from './humanCheck';
 import { passwordIn, phoneIn, realNameIn } from './input';
-import { matches } from './passwords';
+import { passwordMatches } from './passwords';
 import { openSession, refuseUnderMaintenance, renewSession, revokeSession, revokeSessions } from './sessions';
 import { findUser, nameOf, type User, userRecord } from './users';
 
@@ -36,18 +42,18 @@ function signedInAnswer(company: Company, user: User): Fields {
 export const signIn: Family = {
   tables: humanCheckTables,
   routes: [
-    anonymous.get('/api/v1/auth/captcha', ({ company }) => newCheck(company)),
+    anonymous.get('/api/v1/auth/captcha', ({ company }) => createCaptcha(company)),
 
     anonymous.post('/api/v1/auth/sms-code', ({ company, body }) => ({
       id: sendSmsCode(company, phoneIn(body), body),
     })),
 
     anonymous.post('/api/v1/auth/login', async ({ company, body, device }) => {
-      demandCheck(company, body);
+      requireCaptcha(company, body);
 
       const phone = textOf(body.phone) ?? '';
       const password = typeof body.password === 'string' ? body.password : '';
-      const right = await matches(password, secretsOf(company, phone)?.passwordHashes[0]);
+      const right = await passwordMatches(password, secretsOf(company, phone)?.passwordHashes[0]);
       const user = findUser(company, phone);
       const secrets = secretsOf(company, phone);
       if (!right || !user || !secrets) throw refused('BAD_CREDENTIALS', '手机号或密码错误');
@@ -70,7 +76,7 @@ export const signIn: Family = {
     }),
 
     anonymous.post('/api/v1/auth/register', async ({ company, body }) => {
-      demandGraphicCheck(company, body, true);
+      requireGraphicCaptcha(company, body, true);
       refuseUnderMaintenance(company, 'user');
       const phone = phoneIn(body);
       const realName = realNameIn(body);
@@ -95,7 +101,7 @@ export const signIn: Family = {
     }),
 
     anonymous.post('/api/v1/auth/forgot-password', ({ company, body }) => {
-      demandGraphicCheck(company, body, false);
+      requireGraphicCaptcha(company, body, false);
       const user = findUser(company, textOf(body.phone) ?? '');
       if (user?.realName && user.realName === textOf(body.realName)) {
         sendMessage(company, administrators(company), {
@@ -115,9 +121,9 @@ export const signIn: Family = {
     signedIn.post('/api/v1/auth/change-password', async ({ company, user, session, body }) => {
       const { passwordHashes } = secretsOf(company, user.id)!;
       const old = typeof body.oldPassword === 'string' ? body.oldPassword : '';
-      if (!(await matches(old, passwordHashes[0]))) throw badInput('原密码不正确');
+      if (!(await passwordMatches(old, passwordHashes[0]))) throw badInput('原密码不正确');
       const password = passwordIn(body.newPassword, user.phone);
-      const known = await Promise.all(passwordHashes.map((hash) => matches(password, hash)));
+      const known = await Promise.all(passwordHashes.map((hash) => passwordMatches(password, hash)));
       if (known.includes(true)) throw badInput('不能与最近 3 次使用过的密码相同');
       await setPassword(company, user.id, password);
       revokeSessions(company, user.id, session.id);

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { demand, mayDelete } from '../accounts/scope';
+import { mayDelete, requirePermission } from '../accounts/scope';
 import type { User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { allOf, type Condition, oneOf, where } from '../base/store';
@@ -10,7 +10,7 @@ import type { Family } from '../http/family';
 import { badInput, notFound } from '../http/refusal';
 import { signedIn } from '../http/routes';
 import type { SettingKey } from '../settings/records';
-import { openToChange, readableCustomers } from './records';
+import { getEditableCustomer, readableCustomers } from './records';
 
 /** Kinds of files, each with the setting that lets people upload it. */
 const KINDS = {
@@ -78,8 +78,8 @@ export const customerFiles: Family = {
       const { fields, files } = await receive({ accept: IMAGES_AND_PDF });
       const kind = textOf(fields.kind) as Kind | null;
       if (!kind || !Object.hasOwn(KINDS, kind)) throw badInput('未知的附件类型');
-      demand(settings.get('upload_enabled') && settings.get(KINDS[kind]), '管理员已关闭上传');
-      const customer = openToChange(company, user, textOf(fields.customerId));
+      requirePermission(settings.get('upload_enabled') && settings.get(KINDS[kind]), '管理员已关闭上传');
+      const customer = getEditableCustomer(company, user, textOf(fields.customerId));
       if (!files.length) throw badInput('请选择文件');
 
       const stored = files.map((file) => company.files.save(file.bytes, file.kind));
@@ -106,9 +106,9 @@ export const customerFiles: Family = {
     signedIn.delete('/api/v1/customer-files/:id', ({ company, user, params }) => {
       const [file] = findFiles(company, user, where('f.id = ?', params.id));
       if (!file) throw notFound('附件不存在');
-      openToChange(company, user, file.customerId);
+      getEditableCustomer(company, user, file.customerId);
       const isOwnPhoto = where("id = ? AND kind = 'photo' AND created_by = ?", file.id, user.id);
-      demand(mayDelete(user) || company.db.count('customer_files', isOwnPhoto) > 0);
+      requirePermission(mayDelete(user) || company.db.count('customer_files', isOwnPhoto) > 0);
       company.db.run('DELETE FROM customer_files WHERE id = ?', file.id);
     }),
   ],

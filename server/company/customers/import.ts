@@ -1,5 +1,5 @@
 import { isInScope } from '../accounts/restricted';
-import { demand, mayDelete, seesPerson } from '../accounts/scope';
+import { mayDelete, requirePermission, seesPerson } from '../accounts/scope';
 import type { User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { type FieldSources, filledOnly } from '../base/fields';
@@ -105,7 +105,7 @@ export function customerImport(company: Company, user: User, body: Fields): Outc
   const mode = MODES.find((one) => one === (textOf(body.mode) ?? 'skip'));
   if (!mode) throw badInput('未知的导入模式');
   const { belonging, customers } = ownerOf(company, user, body.owner);
-  if (mode === 'overwrite') demand(mayDelete(user));
+  if (mode === 'overwrite') requirePermission(mayDelete(user));
   const creatorId = (body.remapCreator === true && belonging.ownerId) || user.id;
 
   const outcome: Outcome = { imported: 0, updated: 0, skipped: 0, failed: [] };

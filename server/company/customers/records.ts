@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { demand, inScope, isAdministrator, type Scope, scopeOf } from '../accounts/scope';
+import { inScope, isAdministrator, requirePermission, type Scope, scopeOf } from '../accounts/scope';
 import { nameSql, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 import {
@@ -281,7 +281,7 @@ export function listCustomers(
 }
 
 /** Returns the customer. Throws "not found" if the caller may not open it. */
-export function openCustomer(
+export function getVisibleCustomer(
   company: Company,
   user: User,
   id: unknown,
@@ -300,9 +300,9 @@ export const mayChange = (user: User, { poolStatus }: Customer): boolean =>
   poolStatus !== 'public_sea' || isAdministrator(user);
 
 /** Returns the customer. Throws if the caller may not see or change it. */
-export function openToChange(company: Company, user: User, id: unknown): Customer {
-  const customer = openCustomer(company, user, id);
-  demand(mayChange(user, customer));
+export function getEditableCustomer(company: Company, user: User, id: unknown): Customer {
+  const customer = getVisibleCustomer(company, user, id);
+  requirePermission(mayChange(user, customer));
   return customer;
 }
 

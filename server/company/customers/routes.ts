@@ -1,5 +1,12 @@
 import { isInScope, stripped } from '../accounts/restricted';
-import { demand, inScope, managesTeam, mapScopeOf, mayDelete, peopleInScope } from '../accounts/scope';
+import {
+  inScope,
+  managesTeam,
+  mapScopeOf,
+  mayDelete,
+  peopleInScope,
+  requirePermission,
+} from '../accounts/scope';
 import { findUser, nameOf, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { countBy } from '../base/personCounts';
@@ -8,7 +15,7 @@ import { type Fields, textOf, textsOf } from '../base/values';
 import type { Family } from '../http/family';
 import { badInput, conflict, notFound } from '../http/refusal';
 import { signedIn } from '../http/routes';
-import { demandPermission } from '../settings/permission';
+import { requireTransferPermission } from '../settings/permission';
 import { customerImport } from './import';
 import {
   addCustomer,
@@ -19,11 +26,11 @@ import {
   customerTables,
   deleteCustomers,
   findCustomers,
+  getEditableCustomer,
+  getVisibleCustomer,
   giveCustomer,
   listCustomers,
   mayChange,
-  openCustomer,
-  openToChange,
   readableCustomers,
   readCustomerFields,
   returnToPool,
@@ -121,10 +128,10 @@ export const customers: Family = {
     })),
 
     signedIn.get('/api/v1/customers/:id', ({ company, user, params, query }) => {
-      if (!query.map) return openCustomer(company, user, params.id);
+      if (!query.map) return getVisibleCustomer(company, user, params.id);
       const onMap = customersInScope(company, user, mapScopeOf(company, user, 'customer'));
       const seen = anyOf(onMap, customersInPool(company));
-      const customer = openCustomer(company, user, params.id, seen);
+      const customer = getVisibleCustomer(company, user, params.id, seen);
       return customer.poolStatus === 'public_sea' || isInScope(user, customer)
         ? customer
         : stripped(customer);
@@ -134,22 +141,22 @@ export const customers: Family = {
       const fields = readCustomerFields(body);
       if (!textOf(fields.shopSignName)) throw badInput('请填写门头名称');
       const ownerId = namedOwner(company, user, body) ?? user.id;
-      return openCustomer(company, user, addCustomer(company, fields, user.id, { ownerId }));
+      return getVisibleCustomer(company, user, addCustomer(company, fields, user.id, { ownerId }));
     }),
 
     signedIn.put('/api/v1/customers/:id', ({ company, user, params, body }) => {
-      const customer = openToChange(company, user, params.id);
+      const customer = getEditableCustomer(company, user, params.id);
       const ownerId = namedOwner(company, user, body);
       company.db.transaction(() => {
         changeCustomer(company, customer.id, readCustomerFields(body), user.id);
         if (ownerId && ownerId !== customer.ownerUserId) giveCustomer(company, customer.id, ownerId);
       });
-      return openCustomer(company, user, customer.id);
+      return getVisibleCustomer(company, user, customer.id);
     }),
 
     signedIn.delete('/api/v1/customers/:id', ({ company, user, params }) => {
-      const customer = openToChange(company, user, params.id);
-      demand(mayDelete(user));
+      const customer = getEditableCustomer(company, user, params.id);
+      requirePermission(mayDelete(user));
       deleteCustomers(company, where('c.id = ?', customer.id));
     }),
 
@@ -164,7 +171,7 @@ export const customers: Family = {
     }),
 
     signedIn.post('/api/v1/customers/import', ({ company, user, body }) => {
-      demandPermission(company, user, 'import', 'import_customers');
+      requireTransferPermission(company, user, 'import', 'import_customers');
       return customerImport(company, user, body);
     }),
 
@@ -180,19 +187,19 @@ export const customers: Family = {
         const known = company.db.count('customers', where('id = ? AND deleted_at IS NULL', params.id)) > 0;
         throw known ? conflict('领取失败，可能已被他人领取') : notFound('客户不存在');
       }
-      return openCustomer(company, user, params.id);
+      return getVisibleCustomer(company, user, params.id);
     }),
 
     signedIn.post('/api/v1/customers/:id/release', ({ company, user, params }) => {
-      const customer = openCustomer(company, user, params.id);
-      demand(customer.ownerUserId === user.id);
+      const customer = getVisibleCustomer(company, user, params.id);
+      requirePermission(customer.ownerUserId === user.id);
       returnToPool(company, customer.id);
     }),
 
     signedIn.post('/api/v1/customers/:id/recycle', ({ company, user, params }) => {
-      const customer = openCustomer(company, user, params.id);
+      const customer = getVisibleCustomer(company, user, params.id);
       if (customer.poolStatus === 'public_sea') throw conflict('该客户已在公海');
-      demand(managesTeam(user, customer.teamId));
+      requirePermission(managesTeam(user, customer.teamId));
       returnToPool(company, customer.id);
     }),
   ],

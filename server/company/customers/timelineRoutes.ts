@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { demand, mayDelete } from '../accounts/scope';
+import { mayDelete, requirePermission } from '../accounts/scope';
 import { nameSql, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { addressesOf, changedFields, type FieldForms, readFields, sameNames } from '../base/fields';
@@ -12,7 +12,7 @@ import type { Family } from '../http/family';
 import { limitOf, offsetOf, pageOf } from '../http/paging';
 import { badInput, notFound } from '../http/refusal';
 import { signedIn } from '../http/routes';
-import { customersInScope, noteVisit, openToChange, readableCustomers } from './records';
+import { customersInScope, getEditableCustomer, noteVisit, readableCustomers } from './records';
 
 const entryFields = sameNames([
   'type',
@@ -132,7 +132,7 @@ export const customerTimeline: Family = {
 
     signedIn.post('/api/v1/customer-timeline', ({ company, user, body }) => {
       const { db, time } = company;
-      const customer = openToChange(company, user, body.customerId);
+      const customer = getEditableCustomer(company, user, body.customerId);
       const id = randomUUID();
       db.transaction(() => {
         db.insert('customer_timeline', {
@@ -161,11 +161,11 @@ export const customerTimeline: Family = {
 
     signedIn.put('/api/v1/customer-timeline/:id', ({ company, user, params, body }) => {
       const { db, time } = company;
-      openToChange(company, user, openEntry(company, user, params.id).customerId);
+      getEditableCustomer(company, user, openEntry(company, user, params.id).customerId);
       const row = db.one<Row>('SELECT visited_at FROM customer_timeline WHERE id = ?', params.id)!;
       const visited = visitTime(company, body.visitDate);
       const isOtherDay = visited !== null && time.day(visited) !== time.day(row.visited_at);
-      const moveTo = body.customerId ? openToChange(company, user, body.customerId).id : null;
+      const moveTo = body.customerId ? getEditableCustomer(company, user, body.customerId).id : null;
       db.transaction(() => {
         db.update('customer_timeline', params.id, {
           fields: changedFields(db, 'customer_timeline', params.id, readFields(body, entryFields, forms)),
@@ -180,8 +180,8 @@ export const customerTimeline: Family = {
 
     signedIn.delete('/api/v1/customer-timeline/:id', ({ company, user, params }) => {
       const entry = openEntry(company, user, params.id);
-      openToChange(company, user, entry.customerId);
-      demand(entry.createdBy === user.id || mayDelete(user));
+      getEditableCustomer(company, user, entry.customerId);
+      requirePermission(entry.createdBy === user.id || mayDelete(user));
       company.db.run('DELETE FROM customer_timeline WHERE id = ?', params.id);
     }),
   ],

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { demand, isAdministrator, mayDelete, ownedInScope, scopeOf } from '../accounts/scope';
+import { isAdministrator, mayDelete, ownedInScope, requirePermission, scopeOf } from '../accounts/scope';
 import { nameOf, nameSql, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { addressesOf, changedFields, type FieldForms, readFields, sameNames } from '../base/fields';
@@ -110,7 +110,7 @@ function dayOf({ time }: Company, sent: unknown): string {
 }
 
 /** Adds the costs to the fields, calculated with the current parameters. */
-const reckoned = (company: Company, fields: Fields): Fields => ({
+const withCosts = (company: Company, fields: Fields): Fields => ({
   ...fields,
   ...costsOf(fields, parametersOf(company)),
 });
@@ -150,7 +150,7 @@ export function addDrivingRecord(
   db.transaction(() => {
     db.insert('driving_records', {
       id,
-      fields: reckoned(company, { ...blank, ...readFields(body, recordFields, forms) }),
+      fields: withCosts(company, { ...blank, ...readFields(body, recordFields, forms) }),
       record_date: dayOf(company, body.recordDate),
       created_by: userId,
       created_at: at,
@@ -258,7 +258,7 @@ export const drivingCosts: Family = {
     signedIn.get('/api/v1/fuel-cost/settings', ({ company }) => bothSpellings(parametersOf(company))),
 
     signedIn.put('/api/v1/fuel-cost/settings', ({ company, user, body }) => {
-      demand(isAdministrator(user), '只有管理员可以修改油费设置');
+      requirePermission(isAdministrator(user), '只有管理员可以修改油费设置');
       const parameters: Fields = parametersOf(company);
       for (const key of Object.keys(defaultParameters)) {
         if (body[key] === undefined) continue;
@@ -287,7 +287,7 @@ export const drivingCosts: Family = {
     signedIn.delete('/api/v1/fuel-cost/drivers/:id', ({ company, user, params }) => {
       const { id } = openDriver(company, user, params.id);
       const isOwn = company.db.count('drivers', where('id = ? AND created_by = ?', id, user.id)) > 0;
-      demand(isOwn || mayDelete(user));
+      requirePermission(isOwn || mayDelete(user));
       company.db.run('DELETE FROM drivers WHERE id = ?', id);
     }),
 
@@ -315,7 +315,7 @@ export const drivingCosts: Family = {
       db.transaction(() => {
         const changes = readFields(body, recordFields, forms);
         db.update('driving_records', old.id, {
-          fields: reckoned(company, changedFields(db, 'driving_records', old.id, changes)),
+          fields: withCosts(company, changedFields(db, 'driving_records', old.id, changes)),
           ...(body.recordDate !== undefined && { record_date: dayOf(company, body.recordDate) }),
           updated_by: user.id,
           updated_at: time.now(),
@@ -328,7 +328,7 @@ export const drivingCosts: Family = {
 
     signedIn.delete('/api/v1/fuel-cost/records/:id', ({ company, user, params }) => {
       const record = openRecord(company, user, params.id);
-      demand(record.createdBy === user.id || mayDelete(user));
+      requirePermission(record.createdBy === user.id || mayDelete(user));
       if (company.settings.get('fuel_delete_approval') && !isAdministrator(user)) {
         askForDeletion(company, user, record);
         return { pendingApproval: true };

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 
 import { png } from '../../shared/png';
-import { Host, seeHead, writeJson } from '../../shared/wire';
+import { Host, readRequestHead, writeJson } from '../../shared/wire';
 import { startCompany, type TestCompany } from '../../testing';
 import { receiveForm } from '../http/receive';
 import { Refusal } from '../http/refusal';
@@ -29,8 +29,8 @@ describe('file upload', () => {
   const host = new Host('form', async (request, response) => {
     const answer = await receiveForm(request, { accept: IMAGES_AND_PDF }).catch((error: Refusal) => error);
     if (answer instanceof Refusal)
-      await writeJson(response, seeHead(request), answer.status, { msg: answer.message });
-    else await writeJson(response, seeHead(request), 200, answer);
+      await writeJson(response, readRequestHead(request), answer.status, { msg: answer.message });
+    else await writeJson(response, readRequestHead(request), 200, answer);
   });
   let url = '';
   beforeAll(async () => void ({ url } = await host.start(0)));

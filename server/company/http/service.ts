@@ -2,8 +2,15 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
-import { Host, readBody, seeHead, type SeenRequest, type Watcher, writeJson } from '../../shared/wire';
-import { judgeToken } from '../accounts/sessions';
+import {
+  Host,
+  readBody,
+  readRequestHead,
+  type SeenRequest,
+  type Watcher,
+  writeJson,
+} from '../../shared/wire';
+import { authenticate } from '../accounts/sessions';
 import type { Company } from '../base/company';
 import { camelKeys, type Fields, isFields } from '../base/values';
 import { corsFor } from './cors';
@@ -22,7 +29,7 @@ const tokenOf = (request: IncomingMessage) =>
 
 function judge(company: Company, access: Access, token: string | null): Partial<Caller> {
   if (access === 'anonymous' || (access === 'open' && !token)) return {};
-  return judgeToken(company, token);
+  return authenticate(company, token);
 }
 
 function refusalFor(error: unknown, seen: SeenRequest): Refusal {
@@ -62,7 +69,7 @@ export class Service extends Host {
   private async respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (this.cors(request, response)) return;
 
-    const seen = seeHead(request);
+    const seen = readRequestHead(request);
     seen.body = await readBody(request);
     const interference = await this.watcher?.(seen);
     if (interference === 'refuse') {

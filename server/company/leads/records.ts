@@ -177,7 +177,7 @@ export function listLeads(company: Company, query: Partial<Record<string, string
 }
 
 /** Returns the lead. Throws "not found" if the caller may not see it. */
-export function openLead(company: Company, user: User, id: string, seen = leadsInScope(user)): Lead {
+export function getVisibleLead(company: Company, user: User, id: string, seen = leadsInScope(user)): Lead {
   const [lead] = findLeads(company, allOf(where('l.id = ?', id), seen));
   if (!lead) throw notFound('线索不存在');
   return lead;

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 
 import { stripped } from '../accounts/restricted';
-import { demand, mapScopeOf, mayDelete } from '../accounts/scope';
+import { mapScopeOf, mayDelete, requirePermission } from '../accounts/scope';
 import { nameSql, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { changedFields, filledOnly, readFields, sameNames, withDefaults } from '../base/fields';
@@ -14,11 +14,11 @@ import { signedIn } from '../http/routes';
 import {
   changeLead,
   findLeads,
+  getVisibleLead,
   leadDefaults,
   leadsInScope,
   leadTables,
   listLeads,
-  openLead,
   readLeadFields,
   seesLead,
 } from './records';
@@ -55,7 +55,7 @@ function findFollowups({ db, time }: Company, condition: Condition): Followup[] 
 }
 
 function openFollowup(company: Company, user: User, leadId: string, id: string): Followup {
-  openLead(company, user, leadId);
+  getVisibleLead(company, user, leadId);
   const [followup] = findFollowups(company, where('f.id = ? AND f.lead_id = ?', id, leadId));
   if (!followup) throw notFound('跟进记录不存在');
   return followup;
@@ -107,7 +107,7 @@ export const leads: Family = {
 
     signedIn.get('/api/v1/leads/:id', ({ company, user, params, query }) => {
       const scope = query.map ? mapScopeOf(company, user, 'lead') : undefined;
-      const lead = openLead(company, user, params.id, leadsInScope(user, scope));
+      const lead = getVisibleLead(company, user, params.id, leadsInScope(user, scope));
       return seesLead(user, lead) ? lead : stripped(lead);
     }),
 
@@ -129,23 +129,23 @@ export const leads: Family = {
           updated_at: time.now(),
         });
       }
-      return openLead(company, user, id);
+      return getVisibleLead(company, user, id);
     }),
 
     signedIn.put('/api/v1/leads/:id', ({ company, user, params, rawBody }) => {
-      const { id } = openLead(company, user, params.id);
+      const { id } = getVisibleLead(company, user, params.id);
       changeLead(company, id, readLeadFields(rawBody));
-      return openLead(company, user, id);
+      return getVisibleLead(company, user, id);
     }),
 
     signedIn.delete('/api/v1/leads/:id', ({ company, user, params }) => {
-      const { id } = openLead(company, user, params.id);
-      demand(mayDelete(user));
+      const { id } = getVisibleLead(company, user, params.id);
+      requirePermission(mayDelete(user));
       company.db.run('DELETE FROM leads WHERE id = ?', id);
     }),
 
     signedIn.post('/api/v1/leads/batch-delete', ({ company, user, body }) => {
-      demand(mayDelete(user));
+      requirePermission(mayDelete(user));
       const seen = allOf(oneOf('l.id', textsOf(body.ids)), leadsInScope(user));
       const ids = company.db
         .all<{ id: string }>(`DELETE FROM leads AS l WHERE ${seen.sql} RETURNING id`, ...seen.values)
@@ -154,13 +154,13 @@ export const leads: Family = {
     }),
 
     signedIn.get('/api/v1/leads/:id/followups', ({ company, user, params }) => {
-      const { id } = openLead(company, user, params.id);
+      const { id } = getVisibleLead(company, user, params.id);
       return findFollowups(company, where('f.lead_id = ?', id));
     }),
 
     signedIn.post('/api/v1/leads/:id/followups', ({ company, user, params, body }) => {
       const { db, time } = company;
-      const lead = openLead(company, user, params.id);
+      const lead = getVisibleLead(company, user, params.id);
       const id = randomUUID();
       const fields = { type: 'note', ...filledOnly(readFields(body, followupFields)) };
       db.transaction(() => {
@@ -185,7 +185,7 @@ export const leads: Family = {
 
     signedIn.delete('/api/v1/leads/:id/followups/:followupId', ({ company, user, params }) => {
       const followup = openFollowup(company, user, params.id, params.followupId);
-      demand(followup.createdBy === user.id || mayDelete(user));
+      requirePermission(followup.createdBy === user.id || mayDelete(user));
       company.db.run('DELETE FROM lead_followups WHERE id = ?', followup.id);
     }),
   ],

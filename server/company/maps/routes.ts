@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import { distanceKm, type Point } from '../../shared/geo';
 import { locate } from '../../shared/places';
-import { demand, mayDelete, ownedInScope } from '../accounts/scope';
+import { mayDelete, ownedInScope, requirePermission } from '../accounts/scope';
 import type { User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { changedFields } from '../base/fields';
@@ -158,7 +158,7 @@ export const maps: Family = {
     signedIn.delete('/api/v1/temp-route/:id', ({ company, user, params }) => {
       const [entry] = entriesOf(company, user, where('id = ?', params.id));
       if (!entry) throw notFound();
-      demand(entry.createdBy === user.id || mayDelete(user));
+      requirePermission(entry.createdBy === user.id || mayDelete(user));
       company.db.run('DELETE FROM route_entries WHERE id = ?', entry.id);
     }),
   ],

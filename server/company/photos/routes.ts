@@ -1,4 +1,4 @@
-import { demand, mayDelete, ownedInScope, seesPerson } from '../accounts/scope';
+import { mayDelete, ownedInScope, requirePermission, seesPerson } from '../accounts/scope';
 import { allOf, where } from '../base/store';
 import { textOf } from '../base/values';
 import { IMAGES } from '../files/files';
@@ -6,7 +6,7 @@ import type { Family } from '../http/family';
 import { limitOf } from '../http/paging';
 import { badInput, notFound } from '../http/refusal';
 import { FileAnswer, signedIn } from '../http/routes';
-import { demandPermission } from '../settings/permission';
+import { requireTransferPermission } from '../settings/permission';
 import { archiveContent, archiveEntries, importPhotos } from './archive';
 import { findPhotos, photoTables, readPhotoFields, savePhoto } from './records';
 import { writeZip } from './zip';
@@ -19,7 +19,7 @@ export const photos: Family = {
 
   routes: [
     signedIn.post('/api/v1/upload/image', async ({ company, receive }) => {
-      demand(company.settings.get('upload_enabled'), '管理员已关闭上传');
+      requirePermission(company.settings.get('upload_enabled'), '管理员已关闭上传');
       const [file] = (await receive({ accept: IMAGES })).files;
       if (!file) throw badInput('请选择图片');
       return { url: company.files.save(file.bytes, file.kind).url };
@@ -35,7 +35,7 @@ export const photos: Family = {
       let fields = readPhotoFields(body);
       const [present] = findPhotos(company, where('p.id = ?', id));
       if (present && present.userId !== user.id) {
-        demand(seesPerson(company, user, present.userId));
+        requirePermission(seesPerson(company, user, present.userId));
         const { customerId, customerName } = fields;
         fields = {
           ...(customerId !== undefined && { customerId }),
@@ -53,7 +53,7 @@ export const photos: Family = {
         allOf(where('p.id = ?', params.id), ownedInScope(user, 'p.user_id')),
       );
       if (!photo) throw notFound('照片不存在');
-      demand(photo.userId === user.id || mayDelete(user));
+      requirePermission(photo.userId === user.id || mayDelete(user));
       company.db.run('DELETE FROM photo_records WHERE id = ?', photo.id);
     }),
 
@@ -63,7 +63,7 @@ export const photos: Family = {
     }),
 
     signedIn.get('/api/v1/sync/photos/export', ({ company, user }) => {
-      demandPermission(company, user, 'export', 'export_customers');
+      requireTransferPermission(company, user, 'export', 'export_customers');
       const content = archiveContent(company, archiveEntries(company, user));
       return new FileAnswer({ 'Content-Type': 'application/zip' }, writeZip(content));
     }),

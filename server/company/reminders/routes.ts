@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 
-import { demand, mayDelete, ownedInScope } from '../accounts/scope';
+import { mayDelete, ownedInScope, requirePermission } from '../accounts/scope';
 import { nameSql, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { changedFields, type FieldSources, readFields } from '../base/fields';
 import { allOf, type Condition, where } from '../base/store';
 import { DAY, type ServiceTime } from '../base/time';
 import { type Fields, textOf } from '../base/values';
-import { openCustomer } from '../customers/records';
+import { getVisibleCustomer } from '../customers/records';
 import type { Family } from '../http/family';
 import { badInput, notFound } from '../http/refusal';
 import { signedIn } from '../http/routes';
@@ -133,7 +133,7 @@ export const reminders: Family = {
       db.insert('reminders', {
         id,
         reminder_time: momentOf(time, body.reminderTime),
-        customer_id: customerId && openCustomer(company, user, customerId).id,
+        customer_id: customerId && getVisibleCustomer(company, user, customerId).id,
         fields: readFields(body, typedFields),
         created_by: user.id,
         created_at: time.now(),
@@ -156,7 +156,7 @@ export const reminders: Family = {
 
     signedIn.delete('/api/v1/reminders/:id', ({ company, user, params }) => {
       const reminder = openReminder(company, user, params.id);
-      demand(reminder.created_by === user.id || mayDelete(user));
+      requirePermission(reminder.created_by === user.id || mayDelete(user));
       company.db.run('DELETE FROM reminders WHERE id = ?', reminder.id);
     }),
   ],

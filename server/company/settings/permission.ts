@@ -1,4 +1,4 @@
-import { demand, isAdministrator } from '../accounts/scope';
+import { isAdministrator, requirePermission } from '../accounts/scope';
 import type { User } from '../accounts/users';
 import type { Company } from '../base/company';
 import type { SettingKey } from './records';
@@ -28,7 +28,7 @@ export function permission(
 }
 
 /** Throws without permission. Routes that import or export data call it, in case the app didn't ask before. */
-export function demandPermission(...asked: Parameters<typeof permission>): void {
+export function requireTransferPermission(...asked: Parameters<typeof permission>): void {
   const { allowed, msg } = permission(...asked);
-  demand(allowed, msg);
+  requirePermission(allowed, msg);
 }

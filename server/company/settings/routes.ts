@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { demand, scopeOf } from '../accounts/scope';
+import { requirePermission, scopeOf } from '../accounts/scope';
 import type { Company } from '../base/company';
 import { camelKeys, isFields, numberOf, textOf } from '../base/values';
 import type { Family } from '../http/family';
@@ -75,7 +75,7 @@ export const settings: Family = {
     open.get('/api/v1/settings', ({ company }) => company.settings.open()),
 
     signedIn.put('/settings', ({ company, user, body }) => {
-      demand(user.role === 'super_admin');
+      requirePermission(user.role === 'super_admin');
       company.settings.set(body.key, body.value);
     }),
 

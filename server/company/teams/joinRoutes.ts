@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { demand, isAdministrator, isTeamManager, managesTeam } from '../accounts/scope';
+import { isAdministrator, isTeamManager, managesTeam, requirePermission } from '../accounts/scope';
 import { findUser, findUsers, nameOf, type User } from '../accounts/users';
 import type { Company } from '../base/company';
 import { allOf, type Condition, where } from '../base/store';
@@ -136,7 +136,7 @@ export const joinRequests: Family = {
     ),
 
     signedIn.get(`${REQUESTS}/pending`, ({ company, user }) => {
-      demand(isAdministrator(user) || isTeamManager(user));
+      requirePermission(isAdministrator(user) || isTeamManager(user));
       return findRequests(company, PENDING).filter((request) => mayReview(user, request));
     }),
 
@@ -166,7 +166,7 @@ export const joinRequests: Family = {
 
     signedIn.post(`${REQUESTS}/:id/review`, ({ company, user, body, params: { id } }) => {
       const request = requestOf(company, id);
-      demand(mayReview(user, request));
+      requirePermission(mayReview(user, request));
       if (request.status !== 'pending') throw conflict('该申请已处理');
       const isApproved = flagOf(body.approve);
       if (isApproved === null) throw badInput('缺少审核结果');

@@ -35,7 +35,7 @@ export function moveMember(
   db.transaction(() => {
     db.update('users', userId, { team_id: to.teamId, group_id: to.groupId });
     const after = findUser(company, userId)!;
-    for (const teamId of new Set([before.teamId, to.teamId])) settleOwner(company, teamId);
+    for (const teamId of new Set([before.teamId, to.teamId])) updateTeamOwner(company, teamId);
     const type = changeType(before, after);
     db.run('UPDATE group_history SET until_at = ? WHERE user_id = ? AND until_at IS NULL', at, userId);
     db.insert('group_history', {
@@ -55,7 +55,7 @@ const groupSize = ({ db }: Company, groupId: string) =>
   db.one<{ n: number }>('SELECT count(*) AS n FROM users WHERE group_id = ?', groupId)!.n;
 
 /** Appoints a new owner if the current one is no longer a member with the role of team owner. */
-export function settleOwner({ db }: Company, teamId: string | null): void {
+export function updateTeamOwner({ db }: Company, teamId: string | null): void {
   const owners = "SELECT id FROM users WHERE team_id = teams.id AND role = 'team_owner'";
   db.run(
     `UPDATE teams SET owner_user_id = (${owners} ORDER BY id LIMIT 1)

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 
-import { demand, isAdministrator } from '../accounts/scope';
+import { isAdministrator, requirePermission } from '../accounts/scope';
 import { findUsers, type User, userRecord } from '../accounts/users';
 import type { Company } from '../base/company';
 import { oneOf, where } from '../base/store';
@@ -16,15 +16,15 @@ const TEAM = '/api/v1/teams/:teamId';
 const GROUP = `${TEAM}/groups/:groupId` as const;
 
 /** Allows members to view their own team, and administrators to view any. */
-function demandInsight(company: Company, user: User, teamId: string): void {
+function requireTeamAccess(company: Company, user: User, teamId: string): void {
   teamOf(company, teamId);
-  demand(user.teamId === teamId || isAdministrator(user));
+  requirePermission(user.teamId === teamId || isAdministrator(user));
 }
 
 /** Allows administrators and the team's owner to change its members and groups. */
-function demandCharge(company: Company, user: User, teamId: string): void {
+function requireTeamOwner(company: Company, user: User, teamId: string): void {
   teamOf(company, teamId);
-  demand(isAdministrator(user) || (user.role === 'team_owner' && user.teamId === teamId));
+  requirePermission(isAdministrator(user) || (user.role === 'team_owner' && user.teamId === teamId));
 }
 
 /** Returns the name. Throws if it is empty or already taken. */
@@ -58,7 +58,7 @@ export const teams: Family = {
     signedIn.get('/api/v1/teams', ({ company }) => allTeams(company)),
 
     signedIn.post('/api/v1/teams', ({ company, user, body }) => {
-      demand(isAdministrator(user));
+      requirePermission(isAdministrator(user));
       const id = randomUUID();
       company.db.insert('teams', {
         id,
@@ -70,7 +70,7 @@ export const teams: Family = {
     }),
 
     signedIn.delete(TEAM, ({ company, user, params: { teamId } }) => {
-      demand(isAdministrator(user));
+      requirePermission(isAdministrator(user));
       teamOf(company, teamId);
       company.db.transaction(() => {
         for (const member of teamMembers(company, teamId)) moveToTeam(company, member, null);
@@ -80,33 +80,33 @@ export const teams: Family = {
     }),
 
     signedIn.get(`${TEAM}/members`, ({ company, user, params: { teamId } }) => {
-      demandInsight(company, user, teamId);
+      requireTeamAccess(company, user, teamId);
       return teamMembers(company, teamId).map(userRecord);
     }),
 
     signedIn.post(`${TEAM}/members`, ({ company, user, body, params: { teamId } }) => {
-      demandCharge(company, user, teamId);
+      requireTeamOwner(company, user, teamId);
       const added = usersIn(company, body);
       const takesFromOthers = added.some((one) => one.teamId !== null && one.teamId !== teamId);
-      demand(isAdministrator(user) || !takesFromOthers, '不能添加其他团队的成员');
+      requirePermission(isAdministrator(user) || !takesFromOthers, '不能添加其他团队的成员');
       // A team sees its members' records, so only administrators may add an administrator.
       const takesAdministrator = added.some((one) => isAdministrator(one) && one.teamId !== teamId);
-      demand(isAdministrator(user) || !takesAdministrator, '不能添加管理员');
+      requirePermission(isAdministrator(user) || !takesAdministrator, '不能添加管理员');
       company.db.transaction(() => added.forEach((one) => moveToTeam(company, one, teamId)));
     }),
 
     signedIn.delete(`${TEAM}/members/:userId`, ({ company, user, params: { teamId, userId } }) => {
-      demandCharge(company, user, teamId);
+      requireTeamOwner(company, user, teamId);
       moveToTeam(company, memberAmong(teamMembers(company, teamId), userId), null);
     }),
 
     signedIn.get(`${TEAM}/groups`, ({ company, user, params: { teamId } }) => {
-      demandInsight(company, user, teamId);
+      requireTeamAccess(company, user, teamId);
       return groupsOf(company, teamId);
     }),
 
     signedIn.post(`${TEAM}/groups`, ({ company, user, body, params: { teamId } }) => {
-      demandCharge(company, user, teamId);
+      requireTeamOwner(company, user, teamId);
       const id = randomUUID();
       company.db.insert('team_groups', {
         id,
@@ -119,7 +119,7 @@ export const teams: Family = {
     }),
 
     signedIn.patch(GROUP, ({ company, user, body, params: { teamId, groupId } }) => {
-      demandCharge(company, user, teamId);
+      requireTeamOwner(company, user, teamId);
       const { name, description } = { ...groupOf(company, groupId, teamId), ...body };
       const others = groupsOf(company, teamId).filter(({ id }) => id !== groupId);
       company.db.update('team_groups', groupId, {
@@ -130,7 +130,7 @@ export const teams: Family = {
     }),
 
     signedIn.delete(GROUP, ({ company, user, params: { teamId, groupId } }) => {
-      demandCharge(company, user, teamId);
+      requireTeamOwner(company, user, teamId);
       groupOf(company, groupId, teamId);
       company.db.transaction(() => {
         for (const { id } of groupMembers(company, groupId))
@@ -141,13 +141,13 @@ export const teams: Family = {
     }),
 
     signedIn.get(`${GROUP}/members`, ({ company, user, params: { teamId, groupId } }) => {
-      demandInsight(company, user, teamId);
+      requireTeamAccess(company, user, teamId);
       groupOf(company, groupId, teamId);
       return groupMembers(company, groupId).map(userRecord);
     }),
 
     signedIn.post(`${GROUP}/members`, ({ company, user, body, params: { teamId, groupId } }) => {
-      demandCharge(company, user, teamId);
+      requireTeamOwner(company, user, teamId);
       groupOf(company, groupId, teamId);
       const added = usersIn(company, body);
       if (added.some((one) => one.teamId !== teamId)) throw badInput('只能添加本团队成员');
@@ -155,7 +155,7 @@ export const teams: Family = {
     }),
 
     signedIn.delete(`${GROUP}/members/:userId`, ({ company, user, params: { teamId, groupId, userId } }) => {
-      demandCharge(company, user, teamId);
+      requireTeamOwner(company, user, teamId);
       groupOf(company, groupId, teamId);
       const { id } = memberAmong(groupMembers(company, groupId), userId);
       moveMember(company, id, { teamId, groupId: null });

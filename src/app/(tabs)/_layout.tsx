@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { offlineSignIn } from '@/core/session/signedIn';
-import { takesCameraOpening } from '@/core/start/cameraAutoOpen';
+import { claimCameraOpening } from '@/core/start/cameraAutoOpen';
 import { useCameraOpening } from '@/core/start/useCameraOpening';
 import { useFirstLaunchPermissions } from '@/core/start/useFirstLaunchPermissions';
 import { useUpdateOffers } from '@/core/update/useUpdateOffers';
@@ -30,7 +30,7 @@ export default function TabLayout() {
 
   useEffect(() => {
     if (!navigationKey) return;
-    void isSignedIn().then(async (yes) => (yes ? begin(await takesCameraOpening('offline')) : leave()));
+    void isSignedIn().then(async (yes) => (yes ? begin(await claimCameraOpening('offline')) : leave()));
   }, [navigationKey]);
 
   // The camera screen asks for its own permission, and no update prompt may cover it.

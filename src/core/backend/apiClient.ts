@@ -5,12 +5,12 @@ import { getDeviceId, getDeviceModel, getDeviceOs, getDeviceType } from '@/core/
 import {
   clearNetSession,
   clearSessionRemains,
+  createSessionEndCheck,
   getNetRefreshToken,
   getNetToken,
   getNetUser,
   saveNetSession,
   saveNetSessionExpiry,
-  sessionMark,
 } from '@/core/session/netToken';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { deviceInfo } from '@/platform/deviceInfo';
@@ -24,11 +24,11 @@ export const BASE = API_BASE;
 export const getApiBase = (): string => BASE;
 
 /** How long a screen waits for the backend before it shows cached or default data. */
-export const SCREEN_WAITS_MS = 1_000;
+export const SCREEN_TIMEOUT_MS = 1_000;
 /** Default time limit for an answer to begin, so that nobody waits long on a dead connection. */
-const FIRST_WORD_MS = 20_000;
+const DEFAULT_TIMEOUT_MS = 20_000;
 /** Time limit for requests that need more time on the backend, and for those sent in the background. */
-export const PATIENT_MS = 60_000;
+export const LONG_TIMEOUT_MS = 60_000;
 
 /** No complete answer arrived: no connection, host unreachable, timeout, or cancelled by the caller. */
 export class NoAnswerError extends Error {
@@ -78,7 +78,7 @@ export function onSessionInvalid(listener: (reason: SessionInvalidReason) => voi
  * the session if the backend refuses it.
  */
 export async function apiFetch(path: string, options: ApiOptions = {}): Promise<ApiAnswer> {
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   const token = await getNetToken();
   const answer = await doFetch(path, options, token);
   const reason = await sessionFailureFrom(answer);
@@ -124,7 +124,11 @@ export const NOT_REACHED = [502, 503, 504];
  */
 export async function askBackend(
   path: string,
-  { isFile = false, timeLimitMs = FIRST_WORD_MS, ...init }: RequestOptions & Pick<ApiOptions, 'isFile'> = {},
+  {
+    isFile = false,
+    timeLimitMs = DEFAULT_TIMEOUT_MS,
+    ...init
+  }: RequestOptions & Pick<ApiOptions, 'isFile'> = {},
 ): Promise<ApiAnswer> {
   let answer: ApiAnswer;
   try {
@@ -141,13 +145,16 @@ export async function askBackend(
 /** Sends a request to any address. Throws a `NoAnswerError` when the connection stays silent. */
 export async function request(
   address: string,
-  { timeLimitMs = PATIENT_MS, ...init }: RequestOptions,
+  { timeLimitMs = LONG_TIMEOUT_MS, ...init }: RequestOptions,
 ): Promise<ApiAnswer> {
   const line = new AbortController();
   const cancel = () => line.abort();
   if (init.signal?.aborted) cancel();
   init.signal?.addEventListener('abort', cancel);
-  const whileWaiting = async <Result>(work: () => Promise<Result>, limitMs = PATIENT_MS): Promise<Result> => {
+  const whileWaiting = async <Result>(
+    work: () => Promise<Result>,
+    limitMs = LONG_TIMEOUT_MS,
+  ): Promise<Result> => {
     const timer = setTimeout(cancel, limitMs);
     try {
       return await work();
@@ -224,7 +231,7 @@ async function renewedToken(refused: string): Promise<string> {
 
 /** Returns an empty string if the backend refuses. Without an answer it throws, and the session stays. */
 const refreshAccessToken = sharedRun(async (): Promise<string> => {
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   try {
     const refreshToken = await getNetRefreshToken();
     if (!refreshToken) return '';

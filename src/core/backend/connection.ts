@@ -1,6 +1,6 @@
 import type { Reachability } from '@/platform/network/types';
 
-import { cameBackTest, watchReachability } from './reachability';
+import { createReconnectDetector, watchReachability } from './reachability';
 
 export interface Connection {
   isConnected: boolean;
@@ -17,7 +17,7 @@ const isConnected = (state: Reachability) => state.isConnected !== false;
 
 /** Reports the connection with each change until the returned function is called. */
 export function watchConnection(show: (connection: Connection) => void): () => void {
-  const cameBack = cameBackTest(isConnected);
+  const cameBack = createReconnectDetector(isConnected);
   let present = ONLINE;
   let signal: ReturnType<typeof setTimeout> | undefined;
 

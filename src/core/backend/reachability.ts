@@ -6,7 +6,7 @@ const isReachable = ({ isConnected, isInternetReachable }: Reachability): boolea
   isConnected !== false && isInternetReachable !== false;
 
 /** Returns a function that takes each network state and tells whether the network has just come back. */
-export function cameBackTest(available: (state: Reachability) => boolean = isReachable) {
+export function createReconnectDetector(available: (state: Reachability) => boolean = isReachable) {
   let wasGone = false;
   return (state: Reachability): boolean => {
     const isThere = available(state);
@@ -57,7 +57,7 @@ export function noteAnswer(wasAnswered: boolean): void {
 
 /** Calls the listener when the phone is online again, or the backend answers again after a failed request. */
 export function onNetworkBack(listener: BackListener): () => void {
-  const cameBack = cameBackTest();
+  const cameBack = createReconnectDetector();
   const end = watchReachability((state) => void (cameBack(state) && listener(true)));
   listeners.add(listener);
   return () => {

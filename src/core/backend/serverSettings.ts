@@ -2,7 +2,7 @@ import { sharedRun, withTimeout } from '@/core/lib/async';
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
-import { apiFetch, SCREEN_WAITS_MS } from './apiClient';
+import { apiFetch, SCREEN_TIMEOUT_MS } from './apiClient';
 import { readEnvelope } from './envelope';
 
 /** Which kinds of pictures are uploaded to the backend, as set by the administrator. */
@@ -106,7 +106,7 @@ function serverSwitch<Value>({ offline, derive, unknown, isStrict }: SwitchOptio
       if ((await getAppModeOr('network')) === 'offline') return offline;
       const answer = ask();
       if (waits) return answer;
-      const patience = askedAt + SCREEN_WAITS_MS - Date.now();
+      const patience = askedAt + SCREEN_TIMEOUT_MS - Date.now();
       return withTimeout(answer, patience, 'no answer yet').catch(otherwise);
     },
   };

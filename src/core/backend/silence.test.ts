@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 
 import { companyForTests } from '@/core/testing';
 
-import { unlessSilent } from './silence';
+import { runWhileBackendAnswers } from './silence';
 
 const company = await companyForTests();
 afterEach(() => void vi.useRealTimers());
@@ -17,7 +17,7 @@ it.each([
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const [begun, ended] = [vi.spyOn(globalThis, 'setTimeout'), vi.spyOn(globalThis, 'clearTimeout')];
   const release = spoil() as (() => void) | undefined;
-  const isEnded = await unlessSilent(async (silence) => {
+  const isEnded = await runWhileBackendAnswers(async (silence) => {
     const isHeard = () => ended.mock.calls.some(([timer]) => timer === begun.mock.results[0]!.value);
     while (!isSilent && !isHeard()) await new Promise((resolve) => setImmediate(resolve));
     await vi.advanceTimersByTimeAsync(19_000);

@@ -5,7 +5,7 @@ import { useOnFocus } from '@/core/navigation/focus';
 import { CountBadge } from '@/ui/basics/badges';
 import { Icon, type IconName } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
-import { colors, hues, radius, space, TOUCH } from '@/ui/basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, radius, space } from '@/ui/basics/theme';
 import { Touchable } from '@/ui/basics/Touchable';
 import { Button, IconButton } from '@/ui/controls/Button';
 import { TextField } from '@/ui/controls/TextField';
@@ -207,7 +207,7 @@ const styles = StyleSheet.create({
   title: { flex: 1 },
   chips: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
   place: { flexDirection: 'row', maxWidth: '100%' },
-  touch: { minHeight: TOUCH, flexShrink: 1, justifyContent: 'center' },
+  touch: { minHeight: MIN_TOUCH_SIZE, flexShrink: 1, justifyContent: 'center' },
   chip: {
     flexDirection: 'row',
     alignItems: 'center',

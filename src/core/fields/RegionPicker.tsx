@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
-import { colors, space, TOUCH } from '@/ui/basics/theme';
+import { colors, MIN_TOUCH_SIZE, space } from '@/ui/basics/theme';
 import { Button } from '@/ui/controls/Button';
 import { TextField } from '@/ui/controls/TextField';
 import { CardDialog } from '@/ui/overlay/CardDialog';
@@ -169,7 +169,7 @@ function RegionCard({
 
 /** Leaves two rows visible above it, to show that there are more. */
 function scrollToRow(list: ScrollView | null, row: number) {
-  list?.scrollTo({ y: Math.max(0, row - 2) * TOUCH, animated: false });
+  list?.scrollTo({ y: Math.max(0, row - 2) * MIN_TOUCH_SIZE, animated: false });
 }
 
 const HEIGHT = 420;

@@ -4,10 +4,10 @@ import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { collectGpsPayload, hasGps } from '@/core/location/gpsPayload';
 import {
   clearNetSession,
+  createSessionEndCheck,
   isNetLoggedIn,
   isNetSessionActive,
   isNetSessionExpired,
-  sessionMark,
 } from '@/core/session/netToken';
 
 import { tellSessionEnd } from './sessionEnd';
@@ -24,7 +24,7 @@ export function startLocationHeartbeat(openRoute: (path: string) => void): () =>
 
   async function beat(isStopped: () => boolean): Promise<void> {
     if (!(await isNetSessionActive()) || isStopped()) return;
-    const hasEnded = sessionMark();
+    const hasEnded = createSessionEndCheck();
     const forceRelogin = async (message: string) => {
       if (isStopped() || hasEnded()) return;
       await clearNetSession().catch(() => undefined);

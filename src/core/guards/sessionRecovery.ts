@@ -6,12 +6,12 @@ import {
   refreshServerUploadSwitches,
 } from '@/core/backend/serverSettings';
 import {
+  createSessionEndCheck,
   getNetUser,
   isNetLoggedIn,
   isNetSessionActive,
   type NetUser,
   saveNetUser,
-  sessionMark,
 } from '@/core/session/netToken';
 import { currentUser } from '@/core/session/signedIn';
 import { getLocalVersionCode } from '@/core/update/appUpdate';
@@ -32,7 +32,7 @@ export async function recoverSession(openRoute: (path: string) => void): Promise
   refreshServerPhotoSaveMode();
   refreshServerUploadSwitches();
   refreshServerMapPerm();
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   const answer = await apiFetch('/user/me');
   if (answer.status === 401 && !(await isNetLoggedIn())) openRoute(NETWORK_LOGIN_ROUTE);
   if (!answer.ok) return;

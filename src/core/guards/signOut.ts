@@ -1,7 +1,7 @@
 import { markAppTransition } from '@/core/session/appTransition';
 import { type AppMode, getAppMode, olderOfflineFlag } from '@/core/session/connectionMode';
 import { FORCE_CHANGE_PASSWORD_KEY } from '@/core/session/forcePassword';
-import { clearNetSession, isNetLoggedIn, sessionMark } from '@/core/session/netToken';
+import { clearNetSession, createSessionEndCheck, isNetLoggedIn } from '@/core/session/netToken';
 import {
   currentUser,
   offlineSignIn,
@@ -50,9 +50,9 @@ let signOutsBegun = 0;
  * notification. It already reacts to the first step of a sign-out, which cancels all notifications while the
  * session still exists.
  */
-export function signOutMark(): () => boolean {
+export function createSignOutCheck(): () => boolean {
   const mine = signOutsBegun;
-  const hasSessionEnded = sessionMark();
+  const hasSessionEnded = createSessionEndCheck();
   return () => mine !== signOutsBegun || hasSessionEnded();
 }
 

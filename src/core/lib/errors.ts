@@ -8,7 +8,7 @@ export const reasonOf = (error: unknown, otherwise = '未知错误'): string =>
  * Returns the screen's own text for a failure, but the error's message when the phone's storage is full, since
  * a retry won't help then.
  */
-export const unlessFull = (error: unknown, text: string): string =>
+export const failureMessage = (error: unknown, text: string): string =>
   error instanceof StorageFullError ? error.message : text;
 
 /** Converts a thrown value to text, for logs and records. */

@@ -1,2 +1,2 @@
 /** Shown in place of an unknown figure. */
-export const NO_FIGURE = '—';
+export const UNKNOWN_FIGURE = '—';

@@ -1,5 +1,5 @@
 /** Caches the last result, for calculations on long lists: the same arguments return the same object again. */
-export function lastResult<Given extends unknown[], Result>(
+export function memoizeLast<Given extends unknown[], Result>(
   work: (...given: Given) => Result,
 ): (...given: Given) => Result {
   let last: { given: Given; result: Result } | null = null;

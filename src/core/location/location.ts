@@ -215,7 +215,10 @@ async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
  * Tells whether the last exact position is better than the new one. Indoors the phone may only get the position
  * of a cell tower; then the user is probably still behind the door that was located last.
  */
-function isBehind(door: UserLocation | null, { accuracy = 0, ...mast }: UserLocation): door is UserLocation {
+function isStillAtLastPosition(
+  door: UserLocation | null,
+  { accuracy = 0, ...mast }: UserLocation,
+): door is UserLocation {
   if (!door || door.isFallback || accuracy <= Math.max(ACCURATE_METRES, door.accuracy ?? 0)) return false;
   const metres = distanceOf(mast, door);
   // In the country a cell tower covers the next village too: the user may have driven there.
@@ -228,7 +231,7 @@ const doorNear = (mast: UserLocation, door: UserLocation): UserLocation =>
 
 async function announce(found: UserLocation): Promise<UserLocation> {
   const known = await freshCache();
-  const location = isBehind(known, found) ? doorNear(found, known) : found;
+  const location = isStillAtLastPosition(known, found) ? doorNear(found, known) : found;
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
   // Not saved again if unchanged: a new timestamp would make it look current at the next customer.

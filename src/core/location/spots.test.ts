@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { closer, spotIn } from './spots';
+import { betterSpot, spotIn } from './spots';
 
 const at = (metres: number, more = {}) => spotIn({ latitude: 39 + metres / 111_195, longitude: 76, ...more });
 const pin = (metres: number) => at(metres, { reach: 0 });
@@ -20,5 +20,5 @@ it.each([
   ['earlier', 'a mast and the middle of a long street', mast(0), street(1_000)],
   ['earlier', 'a pin and the middle of its street', pin(0), street(1_000)],
 ])('uses the %s position: %s', (which, _, earlier, later) => {
-  expect(closer(earlier, later)).toBe(which === 'earlier' ? earlier : later);
+  expect(betterSpot(earlier, later)).toBe(which === 'earlier' ? earlier : later);
 });

@@ -44,7 +44,7 @@ export const distanceOf = (one: Coordinates, other: Coordinates): number =>
   calculateDistance({ lat: one.latitude, lng: one.longitude }, { lat: other.latitude, lng: other.longitude });
 
 /** Returns the more exact of two positions of the same place if both can be right, else the later one. */
-export function closer(earlier: Spot | null, later: Spot | null): Spot | null {
+export function betterSpot(earlier: Spot | null, later: Spot | null): Spot | null {
   if (!earlier || !later) return earlier ?? later;
   const canBothBeRight = distanceOf(earlier, later) <= earlier.reach + later.reach;
   return canBothBeRight && earlier.reach <= later.reach ? earlier : later;

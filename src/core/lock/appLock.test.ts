@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { clearNetSession, isNetLoggedIn } from '@/core/session/netToken';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
-import { onErrand } from '@/platform/appState/errand';
+import { withSystemScreen } from '@/platform/appState/errand';
 import { setAppState } from '@/platform/appState/index.node';
 import { sensor } from '@/platform/biometrics/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -166,9 +166,9 @@ describe('the lock screen', () => {
     await check;
     setAppState('active');
     await settled();
-    await onErrand(() => away(5 * MINUTE - 1));
+    await withSystemScreen(() => away(5 * MINUTE - 1));
     expect(keeper.current().isLocked).toBe(false);
-    await onErrand(() => away(5 * MINUTE));
+    await withSystemScreen(() => away(5 * MINUTE));
     await isLockedAs({ reason: 'timeout' });
     await isOpen();
     await away(1000);

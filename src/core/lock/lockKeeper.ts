@@ -3,7 +3,7 @@ import { delay, newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
 import { onAppState } from '@/platform/appState';
-import { isOnErrand } from '@/platform/appState/errand';
+import { hasOpenedSystemScreen } from '@/platform/appState/errand';
 
 import {
   authenticateWithBiometric,
@@ -95,7 +95,7 @@ export class LockKeeper extends Watched<LockCard> {
     // The phone's own credential screen takes the app to the background too.
     if (this.current().isLocked || this.current().isChecking) return;
     this.leftAt = Date.now();
-    this.hasLeftOnErrand = isOnErrand();
+    this.hasLeftOnErrand = hasOpenedSystemScreen();
   }
 
   private async comeBack(): Promise<void> {

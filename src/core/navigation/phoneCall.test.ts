@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { openedLinks } from '@/platform/linking/index.node';
 import { registerDialogListener } from '@/ui/dialogs';
 
-import { makePhoneCall, numbersIn } from './phoneCall';
+import { makePhoneCall, phoneNumbersIn } from './phoneCall';
 
 it.each([
   ['0998-2550112，13800138000', '0998-2550112|13800138000'],
@@ -18,7 +18,7 @@ it.each([
   ['13800138000 8001', '13800138000 8001'],
   ['2822222/3', '2822222'],
   ['139****9000、0998-2822222', '0998-2822222'],
-])('finds in %j the numbers %s', (text, numbers) => expect(numbersIn(text).join('|')).toBe(numbers));
+])('finds in %j the numbers %s', (text, numbers) => expect(phoneNumbersIn(text).join('|')).toBe(numbers));
 
 it('dials the chosen number, and none when the user cancels', async () => {
   let press = '0998-2550112';

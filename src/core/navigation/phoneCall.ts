@@ -27,7 +27,7 @@ const isHidden = (text: string) => text.includes('**');
 const isNumber = (text: string) => text.replace(/\D/g, '').length >= SHORTEST && !isHidden(text);
 
 /** Returns the phone numbers in a field as they were written, without duplicates. */
-export function numbersIn(text: string): string[] {
+export function phoneNumbersIn(text: string): string[] {
   const numbers = text
     .split(/[,，、;；/\r\n]/)
     .filter(isNumber)
@@ -38,7 +38,7 @@ export function numbersIn(text: string): string[] {
 /** Opens the number in the phone's dialler. If there are several, the user chooses one. */
 export async function makePhoneCall(text: string | null | undefined): Promise<void> {
   if (!text) return;
-  const numbers = numbersIn(text);
+  const numbers = phoneNumbersIn(text);
   const number = numbers.length > 1 ? await chosenOf(numbers) : (numbers[0] ?? text);
   if (number && isHidden(number)) return showAlert('号码不完整', `${number}\n部分数字被隐藏，无法拨打`);
   if (number) await openLink(`tel:${bare(number)}`);

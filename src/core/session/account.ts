@@ -1,7 +1,7 @@
 import { type JsonEntry, UnreadableEntryError } from '@/core/storage/jsonEntry';
 
 import { getAppMode } from './connectionMode';
-import { getNetUser, lastNetUser } from './netToken';
+import { getNetUser, lastSignedOutUser } from './netToken';
 import { userPhone } from './signedIn';
 
 /**
@@ -19,9 +19,9 @@ export const OFFLINE = 'offline';
  * Returns the account that uses the phone. After its session has ended this is still the same one, so that an
  * unfinished form becomes this user's draft, not that of the next user.
  */
-export async function presentAccount(): Promise<string> {
+export async function currentAccount(): Promise<string> {
   if ((await getAppMode()) === 'offline') return OFFLINE;
-  const user = (await getNetUser()) ?? lastNetUser();
+  const user = (await getNetUser()) ?? lastSignedOutUser();
   return String(user?.id ?? user?.phone ?? (await userPhone.readStrict()));
 }
 
@@ -37,11 +37,11 @@ export const isOwn =
 export const isOfNetworkAccount = ({ account }: Owned): boolean => Boolean(account) && account !== OFFLINE;
 
 /** Splits a list into the current account's items and those of others. Items without account are `own`. */
-export async function dividedByAccount<Item extends Owned>(
+export async function splitByAccount<Item extends Owned>(
   list: Item[],
 ): Promise<{ own: Item[]; others: Item[] }> {
   if (!list.some((item) => item?.account)) return { own: list, others: [] };
-  const isMine = isOwn(await presentAccount());
+  const isMine = isOwn(await currentAccount());
   return { own: list.filter(isMine), others: list.filter((item) => !isMine(item)) };
 }
 
@@ -69,7 +69,7 @@ export function accountList<Item extends object>(entry: JsonEntry<Item[]>): Acco
     let after: Item[] = [];
     await entry.change(async (all: Marked[]) => {
       // Read only once, since another user may sign in meanwhile.
-      const account = await presentAccount();
+      const account = await currentAccount();
       const isMine = isOwn(account);
       const own = shown(all.filter(isMine));
       after = await work(own);
@@ -77,7 +77,7 @@ export function accountList<Item extends object>(entry: JsonEntry<Item[]>): Acco
     });
     return after;
   };
-  const readStrict = async () => shown((await dividedByAccount<Marked>(await entry.readStrict())).own);
+  const readStrict = async () => shown((await splitByAccount<Marked>(await entry.readStrict())).own);
   return {
     readStrict,
     read: () => readStrict().catch(() => []),
@@ -87,7 +87,7 @@ export function accountList<Item extends object>(entry: JsonEntry<Item[]>): Acco
         await change(() => list);
       } catch (error) {
         if (!(error instanceof UnreadableEntryError)) throw error;
-        await entry.write(marked(list, await presentAccount(), []));
+        await entry.write(marked(list, await currentAccount(), []));
       }
     },
   };

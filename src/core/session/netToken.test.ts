@@ -5,6 +5,7 @@ import { secureEntries } from '@/platform/secureStore/index.node';
 
 import {
   clearNetSession,
+  createSessionEndCheck,
   getNetRefreshToken,
   getNetSessionExpiry,
   getNetUser,
@@ -12,7 +13,6 @@ import {
   isNetSessionExpired,
   saveNetSession,
   saveNetSessionExpiry,
-  sessionMark,
 } from './netToken';
 
 const USER = { id: '1', phone: '139', nickname: '小王', role: 'user', realName: null };
@@ -39,7 +39,7 @@ it('the session survives a new access token alone and an unreadable user record'
 
 it('discards tokens that arrive after the session has ended', async () => {
   await saveNetSession('one', 'refresh', USER);
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   const clearing = clearNetSession();
   expect(await saveNetSession('late', 'late', USER, hasEnded)).toBe(false);
   await clearing;

@@ -50,7 +50,7 @@ let lastUser: NetUser | null = null;
  * Returns the user whose session ended last. Their phone number, which stays stored, may not identify them:
  * some backends use other ids.
  */
-export const lastNetUser = (): NetUser | null => lastUser;
+export const lastSignedOutUser = (): NetUser | null => lastUser;
 
 let sessionsEnded = 0;
 
@@ -58,7 +58,7 @@ let sessionsEnded = 0;
  * Returns a function that tells whether the session has ended since. Call it before a request: what was loaded
  * for an ended session must not be stored.
  */
-export function sessionMark(): () => boolean {
+export function createSessionEndCheck(): () => boolean {
   const mine = sessionsEnded;
   return () => mine !== sessionsEnded;
 }

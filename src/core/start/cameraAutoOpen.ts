@@ -15,7 +15,7 @@ export const { get: getCameraAutoOpen, set: setCameraAutoOpen } = userSwitch('ca
 const tried = new Set<AppMode>();
 
 /** Returns whether this edition's tabs should open the camera now, which they do once per app start. */
-export async function takesCameraOpening(edition: AppMode): Promise<boolean> {
+export async function claimCameraOpening(edition: AppMode): Promise<boolean> {
   if (tried.has(edition)) return false;
   if (edition === 'offline') {
     tried.add(edition);

@@ -1,6 +1,6 @@
 import { withTimeout } from '@/core/lib/async';
 import { openSqlite } from '@/platform/sqlite';
-import { inPieces } from '@/platform/sqlite/pieces';
+import { splitBySize } from '@/platform/sqlite/pieces';
 import type { SqliteDatabase, SqlRunner, SqlValue } from '@/platform/sqlite/types';
 
 export interface TableDefinition {
@@ -126,7 +126,7 @@ export function readInPieces<Row, Item>(
   return database.transaction(async (runner) => {
     const sizes = await runner.all<{ bytes: number }>(`SELECT ${size} AS bytes ${rest}`, values);
     const items: Item[] = [];
-    for (const piece of inPieces(sizes, ({ bytes }) => bytes, ROWS_A_PIECE)) {
+    for (const piece of splitBySize(sizes, ({ bytes }) => bytes, ROWS_A_PIECE)) {
       const query = `SELECT ${columns.join(', ')} ${rest} LIMIT ${piece.length} OFFSET ${items.length}`;
       items.push(...(await runner.all<Row>(query, values)).map(fromRow));
     }
@@ -149,7 +149,7 @@ export async function insertRows(
   if (columns.length === 0) return;
   const one = `(${columns.map(() => '?').join(',')})`;
   const most = Math.max(1, Math.floor(MOST_VALUES / columns.length));
-  for (const part of inPieces(rows, lettersOf, most)) {
+  for (const part of splitBySize(rows, lettersOf, most)) {
     await runner.run(
       `${verb} INTO ${table} (${columns.join(',')}) VALUES ${part.map(() => one).join(',')} ${atConflict}`,
       part.flatMap((row) => columns.map((column) => row[column] ?? null)),

@@ -3,7 +3,7 @@ import { readEnvelope } from '@/core/backend/envelope';
 import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { todayKey } from '@/core/lib/dateKeys';
 import { getAppMode } from '@/core/session/connectionMode';
-import { getNetUser, isNetSessionActive, sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck, getNetUser, isNetSessionActive } from '@/core/session/netToken';
 import { currentUser, userName, userPhone } from '@/core/session/signedIn';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
@@ -53,7 +53,7 @@ export async function getWatermarkConfig(force = false): Promise<WatermarkConfig
   if (cache && !force && Date.now() - cache.at < FRESH_MS) return cache.config;
   try {
     if ((await getAppMode()) !== 'network') return null;
-    const hasEnded = sessionMark();
+    const hasEnded = createSessionEndCheck();
     const answer = await apiFetch('/api/v1/settings/watermark_config');
     if (!answer.ok) return null;
     const config = configFrom((await readEnvelope(answer)).data);
@@ -155,7 +155,7 @@ export function startWatermark(draw: (text: string, config: WatermarkConfig) => 
     async (isStopped, occasion) => {
       const isDue = occasion === 'network' || Date.now() - asked.at >= ASK_AGAIN_MS;
       if ((asked.isOver() || (!asked.isAnswered && isDue)) && (await isNetSessionActive())) {
-        const isOver = sessionMark();
+        const isOver = createSessionEndCheck();
         const at = Date.now();
         const answer = await getWatermarkConfig();
         asked = { isOver, at, isAnswered: answer !== null };

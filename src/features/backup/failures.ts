@@ -1,7 +1,7 @@
 import { reasonOf } from '@/core/lib/errors';
 
 /** Logs an error and throws it again. */
-export async function logging<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
+export async function logErrors<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
   try {
     return await work();
   } catch (error) {

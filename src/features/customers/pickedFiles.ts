@@ -39,4 +39,4 @@ export const addPickedFiles = (
   fields: FormFields,
   list: 'bills' | 'contracts',
   source: 'gallery' | 'files',
-): Promise<void> => fields.arrival(list, pickCustomerFiles(source));
+): Promise<void> => fields.addPicked(list, pickCustomerFiles(source));

@@ -1,4 +1,4 @@
-import { DeletionHeldError } from '@/records/driving';
+import { DeletionPendingError } from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -14,12 +14,12 @@ export function sayFailed(note: string, error: unknown, message: string, title =
   showAlert(title, message);
 }
 
-export const sayPhotosStayed = (): void =>
+export const sayPhotosNotUploaded = (): void =>
   showAlert('照片上传失败', '记录已保存，照片未能上传，已保留在本机，再次保存这条记录时会重新上传');
 
 /** For changes made while the form was being saved. */
-export const sayChangesWait = (): void =>
+export const sayUnsavedChanges = (): void =>
   showToast({ kind: 'warning', title: '记录已保存，刚才的修改请再保存一次' });
 
 export const deletionFailure = (error: unknown, otherwise: string): string =>
-  error instanceof DeletionHeldError ? error.message : otherwise;
+  error instanceof DeletionPendingError ? error.message : otherwise;

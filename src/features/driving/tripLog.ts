@@ -1,10 +1,10 @@
 import { delay, newestLoad } from '@/core/lib/async';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { hasValue } from '@/records/base/fields';
 import { type FuelRecord, type FuelSettings, readFuelRecords, TRIP_CACHE } from '@/records/driving';
-import { answerOrHeld, forgetAnswers } from '@/records/base/answers/lateAnswers';
+import { answerOrCached, forgetAnswers } from '@/records/base/answers/lateAnswers';
 import { cacheApiResponse, getCachedResponse } from '@/records/older/offlineCache';
 
 /**
@@ -39,7 +39,7 @@ registerMemoryCache(() => {
 /** Reads all trips. Throws when they can't be read completely. */
 async function readLog(): Promise<TripLog> {
   const isNewest = reads.start();
-  const log = { account: await presentAccount(), records: await readFuelRecords() };
+  const log = { account: await currentAccount(), records: await readFuelRecords() };
   if (isNewest()) last = log;
   return log;
 }
@@ -54,7 +54,7 @@ export async function readShownLog({ withChanges = false } = {}): Promise<{
 }> {
   const waits = (await getAppMode()) === 'offline';
   const held = withChanges ? () => (last?.isSlimmed ? null : last) : recallLog;
-  const { value, isAnswered } = await answerOrHeld(QUESTION, readLog, held, { waits });
+  const { value, isAnswered } = await answerOrCached(QUESTION, readLog, held, { waits });
   return { log: value, isWhole: isAnswered };
 }
 
@@ -91,7 +91,7 @@ async function readCache(account: string): Promise<TripLog | null> {
 }
 
 async function recallLog(): Promise<TripLog | null> {
-  const account = await presentAccount();
+  const account = await currentAccount();
   const cached = await readCache(account);
   last = last?.account === account ? { ...last, settings: last.settings ?? cached?.settings } : cached;
   return last;
@@ -100,14 +100,14 @@ async function recallLog(): Promise<TripLog | null> {
 export const findTrip = (log: TripLog | null, id: string): FuelRecord | undefined =>
   log?.records.find((trip) => String(trip.id) === id);
 
-export const recallTrip = async (id: string): Promise<FuelRecord | undefined> =>
-  (await presentAccount()) === last?.account ? findTrip(last, id) : undefined;
+export const findCachedTrip = async (id: string): Promise<FuelRecord | undefined> =>
+  (await currentAccount()) === last?.account ? findTrip(last, id) : undefined;
 
 /**
  * Adds, changes or deletes (null) a trip in the log, so that it is right even if the next read is slow or
  * fails.
  */
-export function noteTrip(id: string, trip: FuelRecord | null): void {
+export function updateCachedTrip(id: string, trip: FuelRecord | null): void {
   reads.stop();
   forgetAnswers(QUESTION);
   if (!last) return;

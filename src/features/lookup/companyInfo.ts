@@ -59,7 +59,7 @@ export function isValidCompany({ companyName }: CompanyInfo): boolean {
 }
 
 /** Whether a registry value is meaningful, so that it may replace the one in a lead. */
-export function carriesData(value: string | null | undefined): boolean {
+export function isMeaningfulValue(value: string | null | undefined): boolean {
   const text = trimmedText(value);
   return text !== '' && text !== '-' && !NOT_FOUND.test(text) && !text.startsWith('未查到');
 }

@@ -1,7 +1,7 @@
-import { numbersIn } from '@/core/navigation/phoneCall';
+import { phoneNumbersIn } from '@/core/navigation/phoneCall';
 import { showAlert } from '@/ui/dialogs';
 
-import { carriesData, type CompanyInfo } from './companyInfo';
+import { type CompanyInfo, isMeaningfulValue } from './companyInfo';
 
 /** The values of a registry record that are used for a lead. */
 export interface LeadFill {
@@ -16,7 +16,7 @@ export interface LeadFill {
 
 /** A number with hidden digits must not replace the one in a lead. */
 const wholeNumbers = (phones: string): string =>
-  phones.includes('**') ? numbersIn(phones).join(',') : phones;
+  phones.includes('**') ? phoneNumbersIn(phones).join(',') : phones;
 
 /** `phone` lets callers choose one of the record's numbers. */
 export function leadFillFrom(info: CompanyInfo, phone = wholeNumbers(info.contactPhone)): LeadFill {
@@ -24,7 +24,7 @@ export function leadFillFrom(info: CompanyInfo, phone = wholeNumbers(info.contac
     { field: 'address', name: '地址', value: info.registeredAddress },
     { field: 'legal_person', name: '法人', value: info.legalRepresentative },
     { field: 'phone', name: '手机号', value: phone },
-  ].filter(({ value }) => carriesData(value));
+  ].filter(({ value }) => isMeaningfulValue(value));
   return {
     changes: Object.fromEntries(facts.map(({ field, value }) => [field, value])),
     filled: facts.map(({ name }) => name),

@@ -1,7 +1,7 @@
 import { getApiKeys } from './apiKeys';
 import { BUILTIN_LLM_FAST_MODEL } from './providers';
 import { parseLoosely } from './sources/answers';
-import { buildLlmSources, chat, SOBER } from './sources/chat';
+import { buildLlmSources, chat, FACTUAL_TEMPERATURE } from './sources/chat';
 
 /** Shorter texts are neither used as keywords nor accepted as names. */
 export const SHORTEST_NAME = 2;
@@ -30,7 +30,7 @@ export async function suggestCompanyNames(keyword: string, signal?: AbortSignal)
         user: `关键词：${wanted}`,
         searchesWeb: true,
         maxTokens: 300,
-        temperature: SOBER,
+        temperature: FACTUAL_TEMPERATURE,
         signal: line.signal,
       },
     );

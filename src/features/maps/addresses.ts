@@ -67,7 +67,7 @@ const SEPARATORS = /[\s,，、。.()（）-]+/g;
  * Returns whether an address is specific enough to give a customer a position. The centre of a county or
  * township isn't, and a street without its town may be in another one.
  */
-export function namesPlace(address: unknown, region: unknown): boolean {
+export function isSpecificAddress(address: unknown, region: unknown): boolean {
   const [street, around] = [trimmedText(address), trimmedText(region)];
   if (SHORT_REGION.test(street)) return false;
   const town = SHORT_REGION.test(around) && !around.endsWith('州') ? `${around}市` : around;
@@ -76,7 +76,7 @@ export function namesPlace(address: unknown, region: unknown): boolean {
 }
 
 /** Returns the address to send to the map platform: shortened, unless it would then no longer name the town. */
-export function askedAddress(address: string): string {
+export function addressToGeocode(address: string): string {
   const short = cleanAddress(address);
   return REGION_IN_FRONT.test(short) ? short : address;
 }

@@ -5,10 +5,10 @@ import { secureEntries } from '@/platform/secureStore/index.node';
 
 import {
   addressInRegion,
-  askedAddress,
+  addressToGeocode,
   cleanAddress,
   composeAddressWithPoi,
-  namesPlace,
+  isSpecificAddress,
   pickNearbyPoiName,
   regionOf,
 } from './addresses';
@@ -54,7 +54,7 @@ it.each([
   ['克孜勒苏柯尔克孜自治州', '友谊路5号', '克孜勒苏柯尔克孜自治州友谊路5号'],
   ['克孜勒苏柯尔克孜自治州阿图什市', '友谊路5号', '阿图什市友谊路5号'],
 ])('in %s, address %s is sent to the map platform as %s', (region, address, asked) =>
-  expect(askedAddress(addressInRegion(address, region))).toBe(asked),
+  expect(addressToGeocode(addressInRegion(address, region))).toBe(asked),
 );
 
 it.each([
@@ -82,7 +82,7 @@ it.each([
   ['友谊路5号', '克州', false],
   ['人民东路12号', '喀什地区', false],
 ])('address %s of a record in %j is exact enough for a position: %s', (address, region, isPlace) =>
-  expect(namesPlace(address, region)).toBe(isPlace),
+  expect(isSpecificAddress(address, region)).toBe(isPlace),
 );
 
 it("never uses the centre of a town as a customer's position", async () => {

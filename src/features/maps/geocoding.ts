@@ -7,17 +7,17 @@ import { getApiKeys } from '@/features/lookup';
 
 import {
   addressInRegion,
-  askedAddress,
+  addressToGeocode,
   cleanAddress,
   composeAddressWithPoi,
-  namesPlace,
+  isSpecificAddress,
   pickNearbyPoiName,
   regionOf,
 } from './addresses';
 
 export {
   addressInRegion,
-  askedAddress,
+  addressToGeocode,
   cleanAddress,
   composeAddressWithPoi,
   NEARBY_POI_RADIUS_M,
@@ -124,7 +124,7 @@ export async function geocodeSpot(address: unknown, region: unknown): Promise<Sp
 
 /** Returns the position of a customer's address; null if the address or the result isn't specific enough. */
 export async function geocodePlace(address: unknown, region: unknown): Promise<Spot | null> {
-  const spot = namesPlace(address, region) ? await geocodeSpot(address, region) : null;
+  const spot = isSpecificAddress(address, region) ? await geocodeSpot(address, region) : null;
   return spot && spot.reach < TOWNSHIP_METRES ? spot : null;
 }
 
@@ -149,7 +149,7 @@ export async function geocodeForms(
   address: string | null | undefined,
   city?: string | null,
 ): Promise<GeocodeOutcome[]> {
-  const asked = askedAddress((address ?? '').trim());
+  const asked = addressToGeocode((address ?? '').trim());
   const outcomes: GeocodeOutcome[] = [];
   for (const form of asked ? formsOf(asked, city) : []) {
     const outcome = await geocodeOutcome(form, city);

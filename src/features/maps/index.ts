@@ -2,7 +2,7 @@
 export { calculateDistanceKm, formatDistanceKm } from './distances';
 export {
   addressInRegion,
-  askedAddress,
+  addressToGeocode,
   cleanAddress,
   geocode,
   type GeocodeOutcome,
@@ -14,10 +14,10 @@ export {
 } from './geocoding';
 export { openAmapMarker, openAmapNavigation, openAmapSearch } from './mapLinks';
 export type { PageMessage, SendToPage } from './page/bridge';
-export { navigateAsAsked } from './page/navigating';
+export { handleNavigateMessage } from './page/navigating';
 export type { PickedLocation } from './picker/pickedLocation';
-export { placeFoundAt, settledSpot, spotOf } from './place';
-export { followAddress, placeCustomer } from './placing';
+export { placeFoundAt, spotOf, spotToSave } from './place';
+export { placeCustomer, updatePositionFromAddress } from './placing';
 export { loadMapGroups, loadMemberGroups, loadTeams, type MemberGroups } from './scope/directory';
 export { allowedMapScopesFor, type MapScopeChoice } from './scope/levels';
 export { EVERYTHING, type ScopeSelection, storedScopeSelection } from './scope/selection';

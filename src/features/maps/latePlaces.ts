@@ -1,7 +1,7 @@
 import type { JobSchedule } from '@/core/jobs/backgroundJob';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 
-import { placeWaiting } from './placing';
+import { placePendingCustomers } from './placing';
 
 const SCHEDULE: JobSchedule = {
   firstAfterMs: 10_000,
@@ -11,4 +11,4 @@ const SCHEDULE: JobSchedule = {
 };
 
 /** Finds the positions of customers that were saved without network. Mounted once, by the root layout. */
-export const useLatePlaces = (): void => useBackgroundJob(SCHEDULE, placeWaiting);
+export const useLatePlaces = (): void => useBackgroundJob(SCHEDULE, placePendingCustomers);

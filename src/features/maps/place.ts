@@ -1,4 +1,4 @@
-import { closer, isRough, type Spot, spotIn } from '@/core/location/spots';
+import { betterSpot, isRough, type Spot, spotIn } from '@/core/location/spots';
 import { trimmedText } from '@/records/base/fields';
 
 import { streetOf } from './addresses';
@@ -33,7 +33,7 @@ export const spotOf = (place: Place): Spot | null =>
  * Returns the position to save with the address. Null if it is only a cell tower's and the address was typed:
  * the address may be more exact, and is geocoded first.
  */
-export function settledSpot(place: Place): Spot | null {
+export function spotToSave(place: Place): Spot | null {
   const spot = spotOf(place);
   return spot && isRough(spot) && !hasOwnAddress(place) ? null : spot;
 }
@@ -44,7 +44,7 @@ export function settledSpot(place: Place): Spot | null {
  */
 export function placeFoundAt(place: Place, spot: Spot): Partial<Spot & { formerAddress: string | null }> {
   const known = spotOf(place);
-  if (closer(known, spot) === known) return {};
-  const isInDoubt = isRough(spot) && trimmedText(place.address) !== '' && !settledSpot(place);
+  if (betterSpot(known, spot) === known) return {};
+  const isInDoubt = isRough(spot) && trimmedText(place.address) !== '' && !spotToSave(place);
   return { ...spot, formerAddress: isInDoubt ? '' : null };
 }

@@ -13,7 +13,7 @@ import {
   updateLocalCustomer,
 } from '@/records/customers';
 
-import { followAddress, placeCustomer, placeWaiting } from './placing';
+import { placeCustomer, placePendingCustomers, updatePositionFromAddress } from './placing';
 
 const company = await companyForTests();
 const outside = await outsideForTests();
@@ -44,11 +44,11 @@ it.each<[string, (id: string) => unknown, latitude: unknown]>([
     await setAppMode('offline');
     const id = await savedWithoutSignal();
     await meanwhile(id);
-    await placeWaiting();
+    await placePendingCustomers();
     expect(storedEntries.get('unplaced_customers')).not.toContain('人民东路');
     outside.faults.clear();
     resetMemoryCaches();
-    await placeWaiting();
+    await placePendingCustomers();
     expect((await getLocalCustomer(id))!.latitude ?? null).toEqual(latitude);
     expect(storedEntries.get('unplaced_customers')).toBe('[]');
   },
@@ -69,7 +69,7 @@ it('keeps a rough position when the customer is saved again before there is sign
   });
   outside.faults.clear();
   outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes: [] });
-  await placeWaiting();
+  await placePendingCustomers();
   expect((await getLocalCustomer(id))!.latitude).toBe(MAST.latitude);
 });
 
@@ -89,7 +89,7 @@ it.each([
   outside.faults.clear();
   const village = { location: '76.05,39.39', level: '村庄' };
   outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes: [village] });
-  await placeWaiting();
+  await placePendingCustomers();
   expect((await getLocalCustomer(id))!.latitude).toBe(door.latitude);
 });
 
@@ -97,7 +97,7 @@ it('a customer saved without signal gets a position once the save reaches the ba
   await signInOnPhone(company, people.wangLei);
   const id = await savedWithoutSignal();
   outside.faults.clear();
-  await placeWaiting();
+  await placePendingCustomers();
   company.faults.clear();
   await flushPendingCustomerOps();
   await eventually(async () => expect((await getLocalCustomer(id))!.latitude).toBeCloseTo(39.47, 1));
@@ -109,7 +109,7 @@ it('looks up no pending addresses after a sign-out', async () => {
   await clearNetSession();
   outside.faults.clear();
   outside.requests.length = 0;
-  await placeWaiting();
+  await placePendingCustomers();
   expect(outside.requests).toEqual([]);
 });
 
@@ -120,7 +120,7 @@ it('customers looked up just before their saves arrive still get their positions
   company.faults.clear();
   let asked = 0;
   const release = outside.faults.hold(() => ++asked === 2);
-  const placing = placeWaiting();
+  const placing = placePendingCustomers();
   await eventually(async () => expect(asked).toBe(2));
   await flushPendingCustomerOps();
   release();
@@ -134,7 +134,7 @@ it("keeps a photo's position from a draft, even if its accuracy is unknown", asy
   outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes: [road] });
   const place = { address: ADDRESS, latitude: 39.4, longitude: 76, reach: null, formerAddress: '' };
   const write = vi.fn();
-  expect(await followAddress(place, async () => place, write)).toBe(true);
+  expect(await updatePositionFromAddress(place, async () => place, write)).toBe(true);
   expect(write).not.toHaveBeenCalled();
 });
 
@@ -154,7 +154,7 @@ it('stores no position for an address that was changed during the lookup', async
   await signInOnPhone(company, people.wangLei);
   const write = vi.fn();
   const read = async () => ({ address: '喀什地区喀什市解放北路1号' });
-  await followAddress({ address: '喀什地区喀什市人民东路12号' }, read, write);
+  await updatePositionFromAddress({ address: '喀什地区喀什市人民东路12号' }, read, write);
   expect(write).not.toHaveBeenCalled();
 });
 
@@ -178,7 +178,7 @@ it.each([
   outside.faults.answer(/geocode.geo/, 200, geocoded('76.05,39.39', '村庄'));
   const written: number[] = [];
   const place = { address, latitude: stored, longitude: 76.05, formerAddress };
-  await followAddress(
+  await updatePositionFromAddress(
     place,
     async () => ({ ...place, latitude: present }),
     async ({ latitude }) => written.push(latitude),
@@ -194,6 +194,6 @@ it.each([
   outside.faults.answer(/geocode.geo/, 200, answer);
   const place = { address, region: '喀什地区', latitude: 38.4, longitude: 77.2, formerAddress: '' };
   const write = vi.fn();
-  expect(await followAddress(place, async () => place, write)).toBe(true);
+  expect(await updatePositionFromAddress(place, async () => place, write)).toBe(true);
   expect(write).not.toHaveBeenCalled();
 });

@@ -1,7 +1,7 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
 import { sharedRun } from '@/core/lib/async';
 import type { Coordinates } from '@/core/location/gcj02';
-import { closer, distanceOf, isRough, type Spot, spotIn } from '@/core/location/spots';
+import { betterSpot, distanceOf, isRough, type Spot, spotIn } from '@/core/location/spots';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
 import { trimmedText } from '@/records/base/fields';
@@ -15,9 +15,9 @@ import {
 } from '@/records/customers';
 import { onNextSent, sentRuns } from '@/records/queue';
 
-import { namesPlace } from './addresses';
+import { isSpecificAddress } from './addresses';
 import { geocodeSpot } from './geocoding';
-import { hasOwnAddress, type Place, settledSpot, spotOf } from './place';
+import { hasOwnAddress, type Place, spotOf, spotToSave } from './place';
 
 /**
  * A stored position this near to the geocoded address is that of the door: the platform may be some hundred
@@ -47,7 +47,7 @@ async function formerAddressSpot(place: Place): Promise<Spot | null | undefined>
  * change before a retry. Never fails. Returns false to be called again later: the record isn't on the backend
  * yet, or a service doesn't answer.
  */
-export async function followAddress(
+export async function updatePositionFromAddress(
   place: Place,
   read: () => Promise<(Place & { _pendingSync?: unknown }) | null>,
   write: (position: Coordinates) => Promise<unknown>,
@@ -62,14 +62,14 @@ export async function followAddress(
     const isCompleted = spotOf(place) !== null;
     // A position stored without an address may be the salesperson's home, if the visit was entered there. The
     // first specific address shows whether it is.
-    const isFirst = place.reach == null && !place.formerAddress && namesPlace(address, place.region);
+    const isFirst = place.reach == null && !place.formerAddress && isSpecificAddress(address, place.region);
     if (wasFound && isCompleted && !isRough(before) && !isFirst) return true;
 
     const answer = await geocodeSpot(address, place.region);
     if (isFirst && before && answer && distanceOf(before, answer) < DOOR_METRES) return true;
     const present = await read();
     // Someone may have changed the position meanwhile.
-    if (!present || trimmedText(present.address) !== address || !isAt(present, settledSpot(place)))
+    if (!present || trimmedText(present.address) !== address || !isAt(present, spotToSave(place)))
       return true;
     if (present._pendingSync || answer === undefined) return false;
 
@@ -77,7 +77,7 @@ export async function followAddress(
     // doesn't know may be anywhere.
     const isSamePlace = isCompleted || (wasFound && answer !== null);
     const known = wasFound ? before : former;
-    const spot = isSamePlace ? closer(known, answer) : answer;
+    const spot = isSamePlace ? betterSpot(known, answer) : answer;
     if (spot && !isAt(present, spot)) await write({ latitude: spot.latitude, longitude: spot.longitude });
     return true;
   } catch (error) {
@@ -88,7 +88,7 @@ export async function followAddress(
 }
 
 const placeNow = (id: string, place: Place): Promise<boolean> =>
-  followAddress(
+  updatePositionFromAddress(
     place,
     async () => {
       const { customer, isReached } = await readCustomer(id, { waits: true });
@@ -105,7 +105,7 @@ const placeNow = (id: string, place: Place): Promise<boolean> =>
 async function withWaiting(id: string, place: Place): Promise<Place> {
   const waiting = (await readUnplaced<Place>()).find((one) => one.id === id)?.place;
   // The customer has been located elsewhere since.
-  if (!waiting || !isAt(place, settledSpot(waiting))) return place;
+  if (!waiting || !isAt(place, spotToSave(waiting))) return place;
   const kept = { ...waiting, address: place.address, region: place.region };
   // If the address is again the one for which the position was found, `kept` would count as finished, although
   // the position may not be stored.
@@ -123,14 +123,14 @@ export async function placeCustomer(id: string, customer: Place): Promise<void> 
     const place = await withWaiting(id, { address, region, latitude, longitude, reach, formerAddress });
     if (await placeNow(id, place)) return void (await dropUnplaced(id));
     await keepUnplaced(id, place);
-    onNextSent(placeWaiting, run);
+    onNextSent(placePendingCustomers, run);
   } catch (error) {
     console.warn('[placeCustomer]', error);
   }
 }
 
 /** Updates the positions of customers that couldn't be geocoded when they were saved. Never fails. */
-export const placeWaiting = sharedRun(async () => {
+export const placePendingCustomers = sharedRun(async () => {
   try {
     // After a sign-out, they wait until their user signs in again.
     if ((await getAppMode()) === 'network' && !(await isNetLoggedIn())) return;
@@ -139,8 +139,8 @@ export const placeWaiting = sharedRun(async () => {
       if (await placeNow(id, place)) await dropUnplaced(id);
     const isAnybodyLeft = (await readUnplaced()).length > 0;
     // A save may have reached the backend after the lookup: another run must be able to start at once.
-    placeWaiting.forget();
-    if (isAnybodyLeft) onNextSent(placeWaiting, run);
+    placePendingCustomers.forget();
+    if (isAnybodyLeft) onNextSent(placePendingCustomers, run);
   } catch (error) {
     console.warn('[placeWaiting]', error);
   }

@@ -1,6 +1,6 @@
 import { StyleSheet } from 'react-native';
 
-import { CheckMark, space, TOUCH, Touchable } from '@/ui';
+import { CheckMark, MIN_TOUCH_SIZE, space, Touchable } from '@/ui';
 
 /** Selects a photo. Placed beside the picture, so that tapping the picture still opens it. */
 export function TickBox({ checked, onPress }: { checked: boolean; onPress: () => void }) {
@@ -19,5 +19,5 @@ export function TickBox({ checked, onPress }: { checked: boolean; onPress: () =>
 }
 
 const styles = StyleSheet.create({
-  box: { width: TOUCH, marginHorizontal: -space.s, alignItems: 'center', justifyContent: 'center' },
+  box: { width: MIN_TOUCH_SIZE, marginHorizontal: -space.s, alignItems: 'center', justifyContent: 'center' },
 });

@@ -1,7 +1,7 @@
 import type { JobOccasion, JobSchedule } from '@/core/jobs/backgroundJob';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 import { isNetLoggedIn } from '@/core/session/netToken';
-import { fileSilences } from '@/records/files/filePosts';
+import { fileOutageCount } from '@/records/files/filePosts';
 import { arePhotosUploaded, retryUploadUnuploaded, type UploadRetryResult } from '@/records/photos';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -34,7 +34,7 @@ export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResu
   if (isRunning || (!force && Date.now() - lastBegan < MINIMUM_GAP_MS)) return null;
   isRunning = true;
   lastBegan = Date.now();
-  knownSilences = fileSilences();
+  knownSilences = fileOutageCount();
   try {
     if (!(await isNetLoggedIn()) || !(await arePhotosUploaded())) return null;
     const result = await retryUploadUnuploaded();
@@ -50,7 +50,7 @@ export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResu
 
 /** When an upload has just failed without an answer, the next one may start within the minute. */
 export const uploadOn = (occasion: JobOccasion): Promise<UploadRetryResult | null> =>
-  runAutoPhotoUpload(occasion === 'signIn' || (occasion === 'network' && fileSilences() > knownSilences));
+  runAutoPhotoUpload(occasion === 'signIn' || (occasion === 'network' && fileOutageCount() > knownSilences));
 
 export function useAutoPhotoUpload(): void {
   useBackgroundJob(SCHEDULE, (_, occasion) => uploadOn(occasion));

@@ -24,7 +24,7 @@ import { readCounters } from '@/features/statistics/details/counters/counters';
 import { DetailStats } from '@/features/statistics/details/DetailStats';
 import { loadUserStats } from '@/features/statistics/people/userStats';
 import { StatsTab } from '@/features/statistics/tab/StatsTab';
-import { type Loaded, WholeList } from '@/features/team/backend/lists';
+import { type Loaded, UnpagedList } from '@/features/team/backend/lists';
 import { TEAMS } from '@/features/team/backend/records';
 import { Contacts } from '@/features/team/members/Contacts';
 import { PublicSea } from '@/features/team/sea/PublicSea';
@@ -162,7 +162,7 @@ const screens: Record<string, () => Opened> = {
     return { isShown: () => Boolean(current().customers?.length), hasFailed: () => !current().isWhole };
   },
   "the team's directory": () => administration(new Contacts()),
-  'the teams': () => administration(new WholeList(TEAMS)),
+  'the teams': () => administration(new UnpagedList(TEAMS)),
   'the customers whom nobody owns': () => administration(new PublicSea({ showAlert: async () => true })),
   'the photos': () => {
     const list = new PhotoList();

@@ -6,7 +6,7 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { userPhone } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
-import { forgetPhone } from '@/features/accounts/offline/offlineEntry';
+import { clearForNewPhoneNumber } from '@/features/accounts/offline/offlineEntry';
 import { addBackupRecord, getBackupHistory } from '@/features/backup/logs/history';
 import { addLocalMessage, getLocalMessages } from '@/features/reminders/messages/messageStore';
 import type { LeadFollowup } from '@/records/base/leadTypes';
@@ -134,7 +134,7 @@ it.each(Object.entries(STORES).filter(([store]) => store !== 'the list of backup
     }
     await userPhone.write(people.liNa);
     await clearSessionForLogout('network');
-    await forgetPhone();
+    await clearForNewPhoneNumber();
 
     await enter('离线');
     expect(await read()).not.toContain('离线');

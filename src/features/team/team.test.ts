@@ -1,7 +1,7 @@
 import { groups, people, teams } from '~server/company/seed/people';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 
-import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
 import { saveNetUser } from '@/core/session/netToken';
 import { mayManageUsers, ROLE_LABELS, rolesUpTo } from '@/core/session/roles';
@@ -13,8 +13,8 @@ import { registerToastListener } from '@/ui/feedback/toast';
 import { Account, accountFacts } from './account/Account';
 import { GroupHistory } from './account/GroupHistory';
 import { logLines } from './account/logLines';
-import { PagedList, WholeList } from './backend/lists';
-import { type AdminUserItem, groupPath, idIn, TEAMS, USERS } from './backend/records';
+import { PagedList, UnpagedList } from './backend/lists';
+import { type AdminUserItem, groupPath, idParam, TEAMS, USERS } from './backend/records';
 import { JoinDesk } from './join/JoinDesk';
 import { actionFor, type JoinRequest } from './join/joinRules';
 import { contactRows, Contacts } from './members/Contacts';
@@ -37,12 +37,12 @@ it.each([
   [403, { code: 403, msg: '没有权限' }, ['没有权限'], false],
   [200, { code: '200', data: [] }, ['加载失败'], false],
   [502, 'Bad Gateway', [], true],
-])('keeps the loaded list after the failed answer %i %j', async (status, body, said, isHeld) => {
-  const list = new WholeList(TEAMS);
+])('keeps the loaded list after the failed answer %i %j', async (status, body, said, isStale) => {
+  const list = new UnpagedList(TEAMS);
   await list.load();
   company.faults.answer(`GET ${TEAMS}`, status, body);
   await list.load();
-  expect(list.current()).toMatchObject({ items: { length: 2 }, isLoading: false, isHeld });
+  expect(list.current()).toMatchObject({ items: { length: 2 }, isLoading: false, isStale });
   expect(toasts).toEqual(said);
 });
 
@@ -59,7 +59,7 @@ it.each([
     await history.load();
     company.faults.answer(path, status, body);
     await history.load();
-    expect(history.current()).toMatchObject({ items, isKnown: true, isHeld: false });
+    expect(history.current()).toMatchObject({ items, isKnown: true, isStale: false });
     expect(history.current().refusal).toBe(refusal);
   },
 );
@@ -75,16 +75,16 @@ it('says that somebody has no team only when the backend has said so', async () 
 });
 
 it('stops marking members as cached once all late answers have arrived', async () => {
-  await new WholeList(TEAMS).load();
+  await new UnpagedList(TEAMS).load();
   const list = new Members(teamPlace(teams.kashgar));
   onTestFinished(onReplayed(list.renew));
   const release = company.faults.hold(/./);
   const loading = list.load();
-  await delay(SCREEN_WAITS_MS + 100);
+  await delay(SCREEN_TIMEOUT_MS + 100);
   release();
   await loading;
   expect(list.current().members).not.toEqual([]);
-  await eventually(() => expect(list.current().isHeld).toBe(false));
+  await eventually(() => expect(list.current().isStale).toBe(false));
 });
 
 it('waits for the updated list after a join request is decided, however long that takes', async () => {
@@ -94,9 +94,9 @@ it('waits for the updated list after a join request is decided, however long tha
   const desk = new JoinDesk();
   await desk.pending.load();
   const [request] = desk.pending.current().items;
-  company.faults.delay('GET /api/v1/join-requests/pending', SCREEN_WAITS_MS + 200, 1);
+  company.faults.delay('GET /api/v1/join-requests/pending', SCREEN_TIMEOUT_MS + 200, 1);
   await desk.review(request!, true);
-  expect(desk.pending.current()).toMatchObject({ items: [], isHeld: false });
+  expect(desk.pending.current()).toMatchObject({ items: [], isStale: false });
 });
 
 it('shows only the latest load of a paged list, and leaves a page that no longer exists', async () => {
@@ -113,8 +113,8 @@ it('shows only the latest load of a paged list, and leaves a page that no longer
 it("an id from a link can't change the path of a request", async () => {
   expect(groupPath('a/../b', 'c?d')).toBe('/api/v1/teams/a%2F..%2Fb/groups/c%3Fd');
   const before = company.requests.length;
-  await new Members(groupPlace(idIn('..'), groups.city)).load();
-  await new UserEdit(idIn(['a', 'b'])).load();
+  await new Members(groupPlace(idParam('..'), groups.city)).load();
+  await new UserEdit(idParam(['a', 'b'])).load();
   expect(company.requests.length).toBe(before);
 });
 

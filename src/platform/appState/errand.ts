@@ -4,7 +4,7 @@ const OPENS_WITHIN_MS = 10_000;
 let began = -Infinity;
 
 /** Runs work that opens a system screen. To Android this is leaving the app, to the user it isn't. */
-export async function onErrand<Result>(work: () => Promise<Result>): Promise<Result> {
+export async function withSystemScreen<Result>(work: () => Promise<Result>): Promise<Result> {
   const mine = Date.now();
   began = mine;
   try {
@@ -15,4 +15,4 @@ export async function onErrand<Result>(work: () => Promise<Result>): Promise<Res
 }
 
 /** Returns whether the app itself has just opened a system screen. */
-export const isOnErrand = (): boolean => Date.now() - began < OPENS_WITHIN_MS;
+export const hasOpenedSystemScreen = (): boolean => Date.now() - began < OPENS_WITHIN_MS;

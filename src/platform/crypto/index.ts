@@ -3,7 +3,7 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 
 export { randomBytes } from './randomBytes';
-export { aesGcmTextOpener } from './textOpener';
+export { aesGcmTextDecryptor } from './textOpener';
 
 /** Lower case. */
 export const toHex = (bytes: Uint8Array): string => bytesToHex(bytes);

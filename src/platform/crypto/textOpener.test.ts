@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 
-import { aesGcmEncrypt, aesGcmTextOpener, randomBytes, toHex } from '.';
+import { aesGcmEncrypt, aesGcmTextDecryptor, randomBytes, toHex } from '.';
 
 const key = randomBytes(32);
-const openText = aesGcmTextOpener(key);
+const openText = aesGcmTextDecryptor(key);
 const sealed = (text: string) => {
   const nonce = randomBytes(12);
   return [toHex(nonce), toHex(aesGcmEncrypt(key, nonce, new TextEncoder().encode(text)))] as const;
@@ -24,5 +24,5 @@ it('rejects changed data, a wrong nonce and a wrong key', () => {
   for (const wrong of ['', bytes.slice(2), bytes.slice(0, -2), `${bytes}00`, bytes.slice(0, 31)])
     expect(() => openText(nonce, wrong), wrong).toThrow();
   expect(() => openText(toHex(randomBytes(12)), bytes)).toThrow();
-  expect(() => aesGcmTextOpener(randomBytes(32))(nonce, bytes)).toThrow();
+  expect(() => aesGcmTextDecryptor(randomBytes(32))(nonce, bytes)).toThrow();
 });

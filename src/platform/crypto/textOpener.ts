@@ -42,7 +42,7 @@ function productsOf(hashKey: readonly number[]): Int32Array {
  * Returns a function that decrypts a text. It takes the nonce (12 bytes) and the ciphertext with its tag, both
  * in hexadecimal, and throws if the tag is wrong.
  */
-export function aesGcmTextOpener(key: Uint8Array): (nonce: string, sealed: string) => string {
+export function aesGcmTextDecryptor(key: Uint8Array): (nonce: string, sealed: string) => string {
   const roundKeys = unsafe.expandKeyLE(key);
   const { s0, s1, s2, s3 } = unsafe.encrypt(roundKeys, 0, 0, 0, 0);
   const products = productsOf([s0, s1, s2, s3].map(turned));

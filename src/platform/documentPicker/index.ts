@@ -1,12 +1,12 @@
 import { getDocumentAsync } from 'expo-document-picker';
 
-import { onErrand } from '../appState/errand';
+import { withSystemScreen } from '../appState/errand';
 import type { DocumentChoice, PickedFile } from './types';
 
 /** Returns an empty list if the user picks nothing. */
 export async function pickDocuments({ types, multiple = false }: DocumentChoice): Promise<PickedFile[]> {
   const choice = { type: types, multiple, copyToCacheDirectory: true };
-  const { assets } = await onErrand(() => getDocumentAsync(choice));
+  const { assets } = await withSystemScreen(() => getDocumentAsync(choice));
   return (assets ?? []).map(({ uri, name, mimeType = '', size = 0 }) => ({
     uri,
     name,

@@ -4,7 +4,7 @@ import type { PickedFile } from './types';
 /** A picked file is copied into the app's cache, where the user can't delete it. So the app has to. */
 
 /** Deletes the copies of picked files that are no longer needed. Never fails. */
-export async function dropPicked(...files: readonly Pick<PickedFile, 'uri'>[]): Promise<void> {
+export async function deletePickedCopies(...files: readonly Pick<PickedFile, 'uri'>[]): Promise<void> {
   for (const { uri } of files) {
     if (uri?.startsWith(cacheFolder)) await removeFile(uri).catch(() => undefined);
   }
@@ -15,6 +15,6 @@ export async function readPicked(file: Pick<PickedFile, 'uri'>): Promise<Uint8Ar
   try {
     return await readBytes(file.uri);
   } finally {
-    await dropPicked(file);
+    await deletePickedCopies(file);
   }
 }

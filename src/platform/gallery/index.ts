@@ -1,17 +1,20 @@
 import * as MediaLibrary from 'expo-media-library/legacy';
 
-import { onErrand } from '../appState/errand';
+import { withSystemScreen } from '../appState/errand';
 import { escapeAddress } from '../shared/fileAddress';
 import type { Gallery } from './types';
 
 /** Null in a build without access to the gallery. */
 export const gallery: Gallery | null = {
   getPermissionsAsync: () => MediaLibrary.getPermissionsAsync(false, ['photo']),
-  requestPermissionsAsync: () => onErrand(() => MediaLibrary.requestPermissionsAsync(false, ['photo'])),
+  requestPermissionsAsync: () =>
+    withSystemScreen(() => MediaLibrary.requestPermissionsAsync(false, ['photo'])),
   createAssetAsync: (uri) => MediaLibrary.createAssetAsync(escapeAddress(uri)),
   saveToLibraryAsync: (uri) => MediaLibrary.saveToLibraryAsync(escapeAddress(uri)),
-  createAlbumAsync: (name, item, copy) => onErrand(() => MediaLibrary.createAlbumAsync(name, item.id, copy)),
+  createAlbumAsync: (name, item, copy) =>
+    withSystemScreen(() => MediaLibrary.createAlbumAsync(name, item.id, copy)),
   // The phone asks the user to confirm the deletion.
-  deleteAssetsAsync: (items) => onErrand(() => MediaLibrary.deleteAssetsAsync(items.map(({ id }) => id))),
+  deleteAssetsAsync: (items) =>
+    withSystemScreen(() => MediaLibrary.deleteAssetsAsync(items.map(({ id }) => id))),
   getAssetsAsync: (options) => MediaLibrary.getAssetsAsync({ ...options, mediaType: 'photo' }),
 };

@@ -1,7 +1,7 @@
 import { File } from 'expo-file-system';
 import { type ImagePickerResult, launchCameraAsync, launchImageLibraryAsync } from 'expo-image-picker';
 
-import { onErrand } from '../appState/errand';
+import { withSystemScreen } from '../appState/errand';
 import { cacheFolder, listFolder } from '../fileSystem';
 import { encodeJpeg } from '../images';
 import type { PickedImage } from './types';
@@ -28,13 +28,13 @@ export async function pickImages({ limit = 0 }: { limit?: number } = {}): Promis
     allowsMultipleSelection: limit !== 1,
     selectionLimit: limit,
   };
-  return pictures(await onErrand(() => launchImageLibraryAsync(choice)));
+  return pictures(await withSystemScreen(() => launchImageLibraryAsync(choice)));
 }
 
 /** Opens the system's camera; needs the permission `camera`. */
 export async function takePhoto(): Promise<PickedImage | null> {
   const taking = () => launchCameraAsync({ mediaTypes: ['images'], quality: QUALITY });
-  return pictures(await onErrand(taking))[0] ?? null;
+  return pictures(await withSystemScreen(taking))[0] ?? null;
 }
 
 const CAMERA_FOLDER = `${cacheFolder}ImagePicker/`;

@@ -4,7 +4,7 @@ import { isBatteryOptimizationEnabledAsync } from 'expo-battery';
 import { startActivityAsync } from 'expo-intent-launcher';
 import { defineTask } from 'expo-task-manager';
 
-import { onErrand } from '../appState/errand';
+import { withSystemScreen } from '../appState/errand';
 import { openSystemSettings } from '../linking';
 import type { KeepAlive } from './types';
 
@@ -49,7 +49,7 @@ export const keepAliveModule: KeepAlive | null = {
   isBatteryOptimizationIgnored: async () => !(await isBatteryOptimizationEnabledAsync()),
   async requestBatteryOptimization() {
     const action = 'android.settings.REQUEST_IGNORE_BATTERY_OPTIMIZATIONS';
-    await onErrand(() => startActivityAsync(action, { data: `package:${applicationId}` }));
+    await withSystemScreen(() => startActivityAsync(action, { data: `package:${applicationId}` }));
     return !(await isBatteryOptimizationEnabledAsync());
   },
   async openAppSettings() {

@@ -19,7 +19,7 @@ export const keyValue: KeyValueStore = {
     check(keyValueFaults, 'set', key);
     storedEntries.set(key, String(value));
   },
-  async stretches(key, take) {
+  async readChunks(key, take) {
     await turn();
     check(keyValueFaults, 'get', key);
     await take(storedEntries.get(key) ?? '');

@@ -1,6 +1,6 @@
 import { randomBytes, toHex } from '../crypto';
 import { objectStore } from '../web/indexedDb.web';
-import { askForLastingStorage } from '../web/lastingStorage.web';
+import { requestPersistentStorage } from '../web/lastingStorage.web';
 import type { KeyValueStore } from './types';
 
 /**
@@ -27,7 +27,7 @@ async function textOf(stored: string | File | undefined): Promise<string | null>
 const LIST_OF_RECORDS = /^\[\{/;
 
 function storedForm(text: string): string | File {
-  if (LIST_OF_RECORDS.test(text)) askForLastingStorage();
+  if (LIST_OF_RECORDS.test(text)) requestPersistentStorage();
   return text.length < LONG ? text : new File([text], toHex(randomBytes(16)));
 }
 
@@ -51,7 +51,7 @@ export const keyValue: KeyValueStore = {
     await entries.put(key, stored);
     if (stored instanceof File) last = { name: stored.name, text };
   },
-  stretches: async (key, take) => take((await textOf(await entries.get<string | File>(key))) ?? ''),
+  readChunks: async (key, take) => take((await textOf(await entries.get<string | File>(key))) ?? ''),
   getMany: async (keys) => Promise.all((await entries.getMany<string | File>(keys)).map(textOf)),
   each,
   async keysWith(text) {

@@ -1,5 +1,5 @@
 import { openSqlite } from '../sqlite';
-import { inPieces, LETTERS_AT_ONCE } from '../sqlite/pieces';
+import { LETTERS_AT_ONCE, splitBySize } from '../sqlite/pieces';
 import type { SqliteDatabase, SqlRunner } from '../sqlite/types';
 import type { KeyValueStore } from './types';
 
@@ -89,7 +89,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
       `SELECT key, octet_length(value) AS bytes FROM storage ${condition}`,
       values,
     );
-    return inPieces(sizes, ({ bytes }) => bytes).map((piece) => piece.map(({ key }) => key));
+    return splitBySize(sizes, ({ bytes }) => bytes).map((piece) => piece.map(({ key }) => key));
   }
 
   async function each(keys: readonly string[], take: (value: string, key: string) => void): Promise<void> {
@@ -115,7 +115,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
       if (value.length > LETTERS_OF_ONE) await database.transaction((runner) => putLong(runner, key, value));
       else await database.run(`${PUT} (?, ?)`, [key, value]);
     },
-    stretches: async (key, take) => eachStretch(await opened(), key, LETTERS_OF_ONE, take),
+    readChunks: async (key, take) => eachStretch(await opened(), key, LETTERS_OF_ONE, take),
     async getMany(keys) {
       const values = new Map<string, string>();
       await each(keys, (value, key) => void values.set(key, value));
@@ -138,7 +138,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
     async setMany(entries) {
       const database = await opened();
       await database.transaction(async (runner) => {
-        for (const part of inPieces(entries, ([, value]) => value.length, ENTRIES_AT_ONCE)) {
+        for (const part of splitBySize(entries, ([, value]) => value.length, ENTRIES_AT_ONCE)) {
           const [key, value] = part[0]!;
           if (value.length > LETTERS_OF_ONE) await putLong(runner, key, value);
           else await runner.run(`${PUT} ${part.map(() => '(?, ?)').join(',')}`, part.flat());

@@ -3,7 +3,7 @@ export interface KeyValueStore {
   get(key: string): Promise<string | null>;
   set(key: string, value: string): Promise<void>;
   /** Reads an entry that may not fit into memory, in consecutive pieces. It must not be written meanwhile. */
-  stretches(key: string, take: (text: string) => Promise<void>): Promise<void>;
+  readChunks(key: string, take: (text: string) => Promise<void>): Promise<void>;
   /** Returns the values in the order of the keys. */
   getMany(keys: readonly string[]): Promise<(string | null)[]>;
   /** Passes on the existing entries, a few at a time and in any order, for more than fits into memory. */

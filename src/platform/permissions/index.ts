@@ -6,7 +6,7 @@ import type { PermissionResponse } from 'expo';
 import { Camera } from 'expo-camera';
 import { PermissionsAndroid, Platform } from 'react-native';
 
-import { onErrand } from '../appState/errand';
+import { withSystemScreen } from '../appState/errand';
 import { agreesTo } from './rationale';
 import type { PermissionKind, PermissionState, Rationale } from './types';
 
@@ -60,5 +60,5 @@ export const checkPermission = async (kind: PermissionKind): Promise<boolean> =>
 
 export async function requestPermission(kind: PermissionKind, rationale?: Rationale): Promise<boolean> {
   if (rationale && (await permissionState(kind)) === 'denied' && !(await agreesTo(rationale))) return false;
-  return (await onErrand(sources[kind].ask)).granted;
+  return (await withSystemScreen(sources[kind].ask)).granted;
 }

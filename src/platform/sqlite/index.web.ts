@@ -1,5 +1,5 @@
 import { registerDevice } from '../web/device.web';
-import { askForLastingStorage } from '../web/lastingStorage.web';
+import { requestPersistentStorage } from '../web/lastingStorage.web';
 import { openSqlite as open } from './shared';
 import type { SqliteDatabase, SqlValue } from './types';
 
@@ -25,7 +25,7 @@ function makeRoom(): Promise<void> {
 
 /** Each page read or written is a slow call to the browser: new files get large pages, and 32 MB are cached. */
 async function openTuned(fileName: string): Promise<SqliteDatabase> {
-  const database = await open(fileName, askForLastingStorage);
+  const database = await open(fileName, requestPersistentStorage);
   await database.exec('PRAGMA page_size = 32768; PRAGMA cache_size = -32768; PRAGMA temp_store = MEMORY');
   return database;
 }

@@ -5,7 +5,7 @@
 export const LETTERS_AT_ONCE = 4_000_000;
 
 /** Splits the items into consecutive groups within the limit. A single item may exceed it. */
-export function inPieces<Item>(
+export function splitBySize<Item>(
   items: readonly Item[],
   lettersOf: (item: Item) => number,
   mostItems = Infinity,

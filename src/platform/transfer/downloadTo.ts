@@ -1,5 +1,5 @@
 import type { FileWriter } from '../fileSystem/types';
-import { patience, STALLED, worded } from './patience';
+import { createStallTimer, STALLED, withUserMessage } from './patience';
 import type { Download, DownloadOptions } from './types';
 
 interface Files {
@@ -14,7 +14,7 @@ export function downloadTo(files: Files, url: string, uri: string, options: Down
   const partial = `${uri}.part`;
   const stopper = new AbortController();
   const stopped = new Error('stopped');
-  const waiting = patience(() => stopper.abort(new Error(STALLED)));
+  const waiting = createStallTimer(() => stopper.abort(new Error(STALLED)));
 
   async function save(response: Response): Promise<void> {
     const totalBytes = Number(response.headers.get('content-length') ?? 0);
@@ -43,7 +43,7 @@ export function downloadTo(files: Files, url: string, uri: string, options: Down
     } catch (error) {
       await files.removeFile(partial);
       if (stopper.signal.reason === stopped) return null;
-      throw worded(error);
+      throw withUserMessage(error);
     } finally {
       waiting.end();
     }

@@ -1,6 +1,6 @@
 import { moveFile, openWriter, readBytes, removeFile } from '../fileSystem/index.node';
 import { downloadTo } from './downloadTo';
-import { patience, STALLED, worded } from './patience';
+import { createStallTimer, STALLED, withUserMessage } from './patience';
 import type { Download, DownloadOptions, UploadAnswer, UploadOptions, UploadPart } from './types';
 
 export async function uploadFiles(
@@ -18,7 +18,7 @@ export async function uploadFiles(
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
 
   const stopper = new AbortController();
-  const waiting = patience(() => stopper.abort(new Error(STALLED)));
+  const waiting = createStallTimer(() => stopper.abort(new Error(STALLED)));
   const signals = [stopper.signal, ...(signal ? [signal] : [])];
   try {
     const response = await fetch(url, {
@@ -30,7 +30,7 @@ export async function uploadFiles(
     onProgress?.({ sentBytes: totalBytes, totalBytes });
     return { status: response.status, body: await response.text() };
   } catch (error) {
-    throw worded(error);
+    throw withUserMessage(error);
   } finally {
     waiting.end();
   }

@@ -5,11 +5,11 @@ export const STALLED = '网络长时间没有响应';
 export const UNREACHABLE = '网络连接失败';
 
 /** `fetch` fails with a TypeError in the browser's own words when the server can't be reached. */
-export const worded = (error: unknown): unknown =>
+export const withUserMessage = (error: unknown): unknown =>
   error instanceof TypeError ? new Error(UNREACHABLE, { cause: error }) : error;
 
 /** Gives up when `moved` hasn't been called for too long. */
-export function patience(giveUp: () => void): { moved: () => void; end: () => void } {
+export function createStallTimer(giveUp: () => void): { moved: () => void; end: () => void } {
   let timer = setTimeout(giveUp, PATIENCE_MS);
   const end = () => clearTimeout(timer);
   return {

@@ -1,4 +1,4 @@
-import { patience, STALLED, UNREACHABLE } from './patience';
+import { createStallTimer, STALLED, UNREACHABLE } from './patience';
 import type { UploadAnswer, UploadOptions } from './types';
 
 /** Posts a form with `XMLHttpRequest`, which reports the upload's progress on phones and in browsers. */
@@ -7,7 +7,7 @@ export function sendForm(url: string, form: FormData, options: UploadOptions): P
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
-    const waiting = patience(() => stop(new Error(STALLED)));
+    const waiting = createStallTimer(() => stop(new Error(STALLED)));
     // On the phone, signals have no `reason`.
     const aborted = () => stop(signal?.reason ?? Object.assign(new Error('Aborted'), { name: 'AbortError' }));
 

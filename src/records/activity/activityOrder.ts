@@ -1,4 +1,4 @@
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import { isDraftStatus } from '@/records/customers';
 
@@ -8,7 +8,7 @@ import { isDraftStatus } from '@/records/customers';
 const moment = (value: unknown): number => timeOf(value) || 0;
 
 const updated = (record: Fields): number =>
-  moment(firstFilled(record, 'updated_at', 'updatedAt', 'lastSavedAt'));
+  moment(firstTruthy(record, 'updated_at', 'updatedAt', 'lastSavedAt'));
 
 export function isDraftCustomer(customer: Fields | null | undefined): boolean {
   if (!customer) return false;
@@ -43,7 +43,7 @@ export const sortCustomersByActivity = <Item extends Fields>(
   sortedBy(customers, (customer) => [
     Number(isDraftCustomer(customer)),
     customerActivityTime(customer),
-    moment(firstFilled(customer, 'created_at', 'createdAt')),
+    moment(firstTruthy(customer, 'created_at', 'createdAt')),
   ]);
 
 export default sortCustomersByActivity;

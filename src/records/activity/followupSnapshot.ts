@@ -1,5 +1,5 @@
 import { toLocalDateKey } from '@/core/lib/dateKeys';
-import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
+import { type Fields, firstNonNull, trimmedText } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import { BOUND_PHOTO_NOTE, STATUS_ENTRY } from '@/records/customers';
 
@@ -72,12 +72,12 @@ const STATUS_NOTE = /^客户状态[^\S\r\n]*[:：][^\S\r\n]*(?:.+→[^\S\r\n]*)?
 const UNWRITTEN_TYPES = [STATUS_ENTRY, '标签'];
 
 function readEntry(record: Fields, names: Names): Entry | null {
-  const text = (sources: string[]) => trimmedText(firstPresent(record, ...sources));
+  const text = (sources: string[]) => trimmedText(firstNonNull(record, ...sources));
   const customerId = text(names.customerId);
   if (!customerId || record._deleted) return null;
 
-  const recorded = timeOf(firstPresent(record, ...names.recorded));
-  const time = timeOf(firstPresent(record, ...names.time));
+  const recorded = timeOf(firstNonNull(record, ...names.recorded));
+  const time = timeOf(firstNonNull(record, ...names.time));
   const day = toLocalDateKey(time) || toLocalDateKey(recorded);
   if (!day) return null;
 

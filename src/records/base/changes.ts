@@ -1,4 +1,4 @@
-import { givenFields } from './fields';
+import { definedFields } from './fields';
 
 /**
  * A save contains only the fields that the user has changed, so that it doesn't overwrite a colleague's work.
@@ -18,11 +18,11 @@ export const withGroups = (names: readonly PropertyKey[], groups: Groups): Reado
 /** Returns the fields to save: those that the user has changed, and the ones grouped with them. */
 export function changedFields<Written extends object>(
   written: Written,
-  untouched: Written,
+  baseline: Written,
   groups: Groups<keyof Written> = [],
 ): Partial<Written> {
-  const given = Object.entries(givenFields(written));
-  const changed = given.filter(([name, value]) => !isSame(value, untouched[name as keyof Written]));
+  const given = Object.entries(definedFields(written));
+  const changed = given.filter(([name, value]) => !isSame(value, baseline[name as keyof Written]));
   const named = withGroups(
     changed.map(([name]) => name),
     groups,
@@ -33,7 +33,7 @@ export function changedFields<Written extends object>(
 /** A form's current values, and the values it was last filled in with. */
 export interface FilledForm<Form> {
   form: Form;
-  untouched: Form;
+  baseline: Form;
 }
 
 /**
@@ -41,25 +41,25 @@ export interface FilledForm<Form> {
  * In the fields named by `lists`, the user's added and removed entries are applied to the newly read list.
  */
 export function refilled<Form extends object>(
-  { form, untouched }: FilledForm<Form>,
+  { form, baseline }: FilledForm<Form>,
   read: Partial<Form>,
   groups: Groups<keyof Form> = [],
   lists: readonly (keyof Form)[] = [],
   keyOf: KeyOf<unknown> = itself,
 ): FilledForm<Form> {
   const names = Object.keys(form) as (keyof Form)[];
-  const touched = names.filter((name) => !isSame(form[name], untouched[name]));
+  const touched = names.filter((name) => !isSame(form[name], baseline[name]));
   const held = withGroups(touched, groups);
   const only = (passes: (name: keyof Form) => boolean) =>
     Object.fromEntries(Object.entries(read).filter(([name]) => passes(name as keyof Form)));
   const merged = lists.flatMap((name) => {
-    const [own, before, now] = [form[name], untouched[name], read[name]];
+    const [own, before, now] = [form[name], baseline[name], read[name]];
     if (!Array.isArray(own) || !Array.isArray(before) || !Array.isArray(now)) return [];
     return [[name, withListChange(now, listChange(own, before, keyOf), keyOf)]];
   });
   return {
     form: { ...form, ...only((name) => !held.has(name)), ...Object.fromEntries(merged) },
-    untouched: { ...untouched, ...only((name) => !held.has(name) || touched.includes(name)) },
+    baseline: { ...baseline, ...only((name) => !held.has(name) || touched.includes(name)) },
   };
 }
 
@@ -86,11 +86,11 @@ function without<Item>(list: readonly Item[], others: readonly Item[], keyOf: Ke
 
 export const listChange = <Item>(
   present: readonly Item[],
-  untouched: readonly Item[],
+  baseline: readonly Item[],
   keyOf: KeyOf<Item>,
 ): ListChange<Item> => ({
-  added: without(present, untouched, keyOf),
-  removed: without(untouched, present, keyOf),
+  added: without(present, baseline, keyOf),
+  removed: without(baseline, present, keyOf),
 });
 
 export const withListChange = <Item>(

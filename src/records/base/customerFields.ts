@@ -1,4 +1,4 @@
-import { type Fields, firstFilled, firstGiven, trimmedText } from './fields';
+import { type Fields, firstNonEmpty, firstTruthy, trimmedText } from './fields';
 
 /**
  * All fields of a customer, by the app's names. Everything that handles customers field by field is derived
@@ -140,7 +140,7 @@ export const namesOf = (name: CustomerFieldName): string[] => {
 
 /** Returns the customer's remark. Imports store it as `notes`, edits as `remark`. */
 export const storedRemark = (customer: Fields): string =>
-  String(firstGiven(customer, ...namesOf('remark')) ?? '');
+  String(firstNonEmpty(customer, ...namesOf('remark')) ?? '');
 
 const PRICES = customerFields.flatMap(([name, { kind }]) => (kind === 'price' ? [name] : []));
 const TIME_PRICES = PRICES.filter((name) => name !== 'contract_price');
@@ -172,10 +172,10 @@ export const pricingModeWith = (customer: Fields, other: Fields): string =>
  * Returns a price for spreadsheets and tables, or undefined if it belongs to the mode that isn't used. Imported
  * lists may have prices of both modes and name no mode; then all of them count.
  */
-export function countedPrice(customer: Fields, name: string): unknown {
+export function priceInUse(customer: Fields, name: string): unknown {
   const otherMode = name === 'contract_price' ? 'tou' : 'fixed';
   const isOther = customer.pricing_mode && pricingModeOf(customer) === otherMode;
-  return isOther ? undefined : firstFilled(customer, name);
+  return isOther ? undefined : firstTruthy(customer, name);
 }
 
 /** The fields that each search covers. Add a new field to the searches that should find it. */

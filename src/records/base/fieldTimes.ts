@@ -45,7 +45,7 @@ export function timesAfterChange(record: Fields, changed: readonly string[]): Fi
  * Gives every field the time of the record's last change, since leads from the backend have no times by field.
  * A merge then only takes what the other version changed after that.
  */
-export const withWholeTime = (record: Fields): Fields => ({
+export const withTimeForAllFields = (record: Fields): Fields => ({
   ...record,
   field_times: Object.fromEntries(Object.keys(record).map((field) => [field, [updatedAt(record)]])),
 });

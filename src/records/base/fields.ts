@@ -16,20 +16,20 @@ function firstWhere(record: Fields, names: readonly string[], usable: (value: un
 }
 
 /** Returns the first value that isn't null or undefined. */
-export const firstPresent = (record: Fields, ...names: string[]): unknown =>
+export const firstNonNull = (record: Fields, ...names: string[]): unknown =>
   firstWhere(record, names, (value) => value != null);
 
 /** Returns the first value that passes `hasValue`: neither null nor empty text. */
-export const firstGiven = (record: Fields, ...names: string[]): unknown =>
+export const firstNonEmpty = (record: Fields, ...names: string[]): unknown =>
   firstWhere(record, names, hasValue);
 
 /** Returns the first truthy value: empty text, zero and false don't count. */
-export const firstFilled = (record: Fields, ...names: string[]): unknown =>
+export const firstTruthy = (record: Fields, ...names: string[]): unknown =>
   firstWhere(record, names, Boolean);
 
 /** Returns the first truthy value as text, or '' if there is none. */
 export const firstText = (record: Fields, ...names: string[]): string =>
-  String(firstFilled(record, ...names) ?? '');
+  String(firstTruthy(record, ...names) ?? '');
 
 /** Converts a value to trimmed text; '' when it is missing. */
 export const trimmedText = (value: unknown): string => (value == null ? '' : String(value).trim());
@@ -47,5 +47,5 @@ export const lookUp = <Value>(table: Readonly<Record<string, Value>>, key: strin
   Object.hasOwn(table, key) ? table[key] : undefined;
 
 /** Removes undefined fields, which mean "no change". */
-export const givenFields = <Record extends object>(changes: Record): Record =>
+export const definedFields = <Record extends object>(changes: Record): Record =>
   Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined)) as Record;

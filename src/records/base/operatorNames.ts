@@ -1,6 +1,6 @@
 import { userInfo, userName } from '@/core/session/signedIn';
 
-import { firstFilled, lookUp, trimmedText, type Fields } from './fields';
+import { firstTruthy, lookUp, trimmedText, type Fields } from './fields';
 
 /** Names of the people who created or changed a record: which one is stored, and what is shown for it. */
 
@@ -41,7 +41,7 @@ const FALLBACK_NAME = '管理员';
 function nameInUserInfo(text: string): string {
   try {
     const info = JSON.parse(text) as Fields | null;
-    return trimmedText(firstFilled(Object(info), 'display_name', 'nickname', 'username', 'phone'));
+    return trimmedText(firstTruthy(Object(info), 'display_name', 'nickname', 'username', 'phone'));
   } catch {
     return text;
   }
@@ -86,7 +86,7 @@ export function buildUserIdNameMap(users: readonly (object | null | undefined)[]
   const names: Record<string, string> = {};
   for (const user of users ?? []) {
     const fields = Object(user) as Fields;
-    const name = firstFilled(
+    const name = firstTruthy(
       fields,
       'display_name',
       'displayName',

@@ -40,7 +40,7 @@ interface Content {
 }
 
 /** Reads the file from a data URL; null for any other address. */
-export function contentIn(address: string): Content | null {
+export function parseDataUrl(address: string): Content | null {
   const [start, kind = ''] = CONTENT.exec(address) ?? [];
   return start === undefined ? null : { kind, content: address.slice(start.length) };
 }
@@ -76,7 +76,7 @@ function markOf(content: string): number {
  * files in the cache folder. As the text may not fit into memory, it is processed in chunks. A picture that
  * can't be saved stays as it is.
  */
-export class PicturesOut {
+export class PictureExtractor {
   private held = '';
   private readonly files = new Map<string | number, string>();
 
@@ -128,7 +128,7 @@ export class PicturesOut {
   private async fileFor(address: string): Promise<string> {
     try {
       // Base64 may contain line breaks.
-      const picture = contentIn(address.includes('\\') ? address.replace(/\\+[nr]/g, '') : address);
+      const picture = parseDataUrl(address.includes('\\') ? address.replace(/\\+[nr]/g, '') : address);
       const mark = picture ? markOf(picture.content) : address;
       const known = this.files.get(mark);
       if (known && (!picture || (await readBase64(known)) === picture.content)) return known;

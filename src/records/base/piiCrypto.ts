@@ -1,6 +1,6 @@
 import { delay, sharedRun } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
-import { aesGcmEncrypt, aesGcmTextOpener, randomBytes, toHex } from '@/platform/crypto';
+import { aesGcmEncrypt, aesGcmTextDecryptor, randomBytes, toHex } from '@/platform/crypto';
 
 import { customerFields, namesOf } from './customerFields';
 import type { Fields } from './fields';
@@ -66,7 +66,7 @@ const NONCE_BYTES = 12;
 
 const encoder = new TextEncoder();
 
-let key: { bytes: Uint8Array; openText: ReturnType<typeof aesGcmTextOpener> } | null = null;
+let key: { bytes: Uint8Array; openText: ReturnType<typeof aesGcmTextDecryptor> } | null = null;
 let failed = false;
 let warned = false;
 
@@ -88,7 +88,7 @@ export const isPiiKeyReady = (): boolean => key !== null;
 const loadKey = sharedRun(async () => {
   try {
     const bytes = await findPiiKey();
-    key = { bytes, openText: aesGcmTextOpener(bytes) };
+    key = { bytes, openText: aesGcmTextDecryptor(bytes) };
   } catch (error) {
     failed = true;
     warnOnce('设备安全存储不可用，PII 暂以明文存储（降级）：', error);
@@ -150,7 +150,7 @@ let askedAt = -Infinity;
  * bytes and so can't contain what is searched for. Decryption of whole lists pauses while single fields are
  * requested.
  */
-export function openField(record: Fields, field: string, memory: FieldMemory, least = 0): unknown {
+export function decryptRecordField(record: Fields, field: string, memory: FieldMemory, least = 0): unknown {
   const sealed = record[field];
   if (!isEncrypted(sealed)) return sealed;
   if (lengthOf(sealed) < least) return '';

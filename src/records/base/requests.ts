@@ -1,19 +1,19 @@
-import { type ApiAnswer, NoAnswerError, NOT_REACHED, PATIENT_MS } from '@/core/backend/apiClient';
+import { type ApiAnswer, LONG_TIMEOUT_MS, NoAnswerError, NOT_REACHED } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope, type SuccessRule } from '@/core/backend/envelope';
 
 import { hasValue } from './fields';
 
 /** Helpers that build requests to the backend and evaluate the answers. */
 
-export const sent = (method: string, body?: unknown) => ({
+export const requestOptions = (method: string, body?: unknown) => ({
   method,
   body: body === undefined ? undefined : JSON.stringify(body),
 });
 
 /** With a longer timeout, for imports and for uploads in the background. */
-export const sentPatiently = (method: string, body: unknown) => ({
-  ...sent(method, body),
-  timeLimitMs: PATIENT_MS,
+export const patientRequestOptions = (method: string, body: unknown) => ({
+  ...requestOptions(method, body),
+  timeLimitMs: LONG_TIMEOUT_MS,
 });
 
 /** Builds a query string, leaving out names without a value. */

@@ -26,8 +26,8 @@ import {
 } from './index';
 import {
   addLocalVisit,
+  completeInterruptedVisits,
   deleteLocalVisit,
-  finishVisits,
   getAllLocalVisits,
   getAllLocalVisitsCached,
   getLocalVisits,
@@ -373,7 +373,7 @@ it('repairs visits and their counts at the next start if the app ended mid-chang
       await work(id, visitId).catch(() => undefined);
       keyValueFaults.fail = sqliteFaults.fail = null;
       resetMemoryCaches();
-      await finishVisits();
+      await completeInterruptedVisits();
 
       const rows = await getAllLocalVisits();
       const customers = await readLocalCustomersRaw();

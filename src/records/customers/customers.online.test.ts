@@ -16,13 +16,13 @@ import {
   deleteLocalCustomer,
   getLocalCustomer,
   getLocalCustomers,
-  placeOrder,
   readAllCustomers,
   readCustomerList,
   readLocalCustomersRaw,
   saveDraftCustomer,
   saveVisit,
   saveVisitedCustomer,
+  submitCustomerSave,
   updateLocalCustomer,
 } from './index';
 import { flushPendingCustomerOps, getPendingCount, pendingCustomers } from './onBackend/pendingQueue';
@@ -517,8 +517,8 @@ describe('without a reliable network', () => {
     keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'pending_customer_ops';
     company.faults.dropAnswer('POST /api/v1/customers', 1);
     const order = { id: null, newId: 'pending_full', fields: { shop_sign_name: name, phone: '138' } };
-    await expect(placeOrder(order)).rejects.toThrow('网络请求失败');
-    await placeOrder({ ...order, fields: { ...order.fields, phone: '139' } });
+    await expect(submitCustomerSave(order)).rejects.toThrow('网络请求失败');
+    await submitCustomerSave({ ...order, fields: { ...order.fields, phone: '139' } });
     keyValueFaults.fail = null;
     expect(await onBackend(name)).toMatchObject([{ contactPhone: '139' }]);
     await company.offline();

@@ -1,7 +1,7 @@
 import { reasonOf } from '@/core/lib/errors';
 import { grouped } from '@/core/lib/groups';
 import { isRecord } from '@/core/lib/json';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { getNetUser } from '@/core/session/netToken';
 import { mayReviewRequests } from '@/core/session/roles';
 import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
@@ -10,12 +10,12 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
-import { knownAmong, linesToldFirst, type ListKind } from './lists/knownCustomers';
+import { knownAmong, linesNotListedBefore, type ListKind } from './lists/knownCustomers';
 import { nameOf } from './lists/likeness';
 import { differingLines, lineText, newcomerMaker, withoutRepeated } from './lists/listAdditions';
 import { addListedLines, readListedLines } from './lists/listedLines';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './onBackend/networkCustomers';
-import { placeOrders } from './onBackend/saving';
+import { submitCustomerSaves } from './onBackend/saving';
 import { readAllCustomers } from './reading';
 
 /**
@@ -51,17 +51,17 @@ const isSought =
  * `isTheirs` selects the customers that the lines were compared with. Never fails, because the customers are
  * already stored.
  */
-export async function rememberLines(
+export async function rememberImportedLines(
   rows: readonly Fields[],
   kind: ListKind,
   isTheirs: (customer: Customer) => boolean = () => true,
 ): Promise<void> {
   try {
-    const account = await presentAccount();
+    const account = await currentAccount();
     const customers = (await readAllCustomers()).filter(isTheirs);
     // On a slow connection this takes long, and a colleague may have signed in on this phone since.
-    if ((await presentAccount()) !== account) return;
-    await addListedLines((known) => linesToldFirst(rows, customers, kind, known));
+    if ((await currentAccount()) !== account) return;
+    await addListedLines((known) => linesNotListedBefore(rows, customers, kind, known));
   } catch (error) {
     console.warn('[customers] 名单未能记录:', error);
   }
@@ -72,7 +72,7 @@ async function makeOneByOne(
   rows: readonly Fields[],
   ownerUserId: Customer['ownerUserId'],
 ): Promise<string[]> {
-  const made = await placeOrders(
+  const made = await submitCustomerSaves(
     rows.map((row) => ({
       id: null,
       fields: { ...withoutSealed(row), shop_sign_name: nameOf(row), ownerUserId },
@@ -172,7 +172,7 @@ export async function importList(given: readonly unknown[], owner: ImportOwner, 
   } finally {
     // Also when the answer was lost, since the customers may have been created. Not awaited, because loading
     // the customers takes long on a slow connection.
-    void rememberLines(rows, kind, isTheirs);
+    void rememberImportedLines(rows, kind, isTheirs);
   }
 }
 

@@ -9,7 +9,7 @@ import { dropCustomersCopy, writeLocalCustomersRaw } from './onPhone/storedList'
  * saved. `onPhone` and `onBackend` do the work of each edition, by the rules in `visitRules` and `lists`.
  */
 export * from './customerPick';
-export { importBackup, importList, rememberLines } from './importing';
+export { importBackup, importList, rememberImportedLines } from './importing';
 export * from './listFilter';
 export * as storedCustomers from './reading';
 export { isCustomerGone } from './reading';
@@ -32,25 +32,25 @@ export { addListedLines, forgetListedLines, handListedOver, readListedLines } fr
 export { denormNetCustomer, newTimelineBody } from './onBackend/customerMapping';
 export * from './onBackend/networkCustomers';
 export {
-  changeAtOnce,
   flushPendingCustomerOps,
   getPendingCount,
   idOnBackend,
   pendingCustomers,
   readPendingCustomersText,
   SITE_PHOTOS_PART,
+  updateWithoutQueue,
 } from './onBackend/pendingQueue';
-export { newCustomerId, placeOrder } from './onBackend/saving';
+export { newCustomerId, submitCustomerSave } from './onBackend/saving';
 export { addNetTimeline, updateNetTimeline } from './onBackend/timeline';
 export { type OfVisit, VISIT_PICTURES_PART } from './onBackend/visitParts';
 export {
+  addressAfterUpload,
   getPendingCreateViews,
   type SitePhotoChange,
-  uploadedAs,
   withPhotoChange,
 } from './onBackend/waiting';
 export { patchLocalCustomers } from './onPhone/customers';
-export { customersBehind, findSameNewDraft, hasFormAlone, saveDraftCustomer } from './onPhone/drafts';
+export { customerIdsOfRows, findSameNewDraft, opensOnlyInForm, saveDraftCustomer } from './onPhone/drafts';
 export {
   clearCustomerDraft,
   getCustomerDraft,

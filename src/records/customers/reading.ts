@@ -1,7 +1,7 @@
 import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { SEARCHED } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
-import { answerOrHeld } from '@/records/base/answers/lateAnswers';
+import { answerOrCached } from '@/records/base/answers/lateAnswers';
 import { netCustomersCacheKey } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 import {
@@ -52,7 +52,7 @@ const keptWithChanges = async (): Promise<Customer[]> =>
  * Returns the backend's customers as far as they are known, or null if none are and the phone has none of its
  * own either. With `counts`, only a complete list will do.
  */
-async function heldCustomers(
+async function cachedCustomers(
   filters: NetCustomerFilters | undefined,
   counts: boolean,
   wanted: Wanted,
@@ -100,10 +100,10 @@ export async function readCustomerList(
   if ((await getAppModeOr('offline')) === 'offline')
     return { customers: customersAmong(await listOnPhone(), wanted), isWhole: true };
   const before = await pendingCustomers.list();
-  const { value, isAnswered } = await answerOrHeld(
+  const { value, isAnswered } = await answerOrCached(
     `customers list ${netCustomersCacheKey({ ...filters })}`,
     () => listAllNetCustomers(filters),
-    () => heldCustomers(filters, counts, wanted),
+    () => cachedCustomers(filters, counts, wanted),
     { waits },
   );
   const isOwn = !isAnswered && !allAnswered(filters);
@@ -158,7 +158,7 @@ export async function readCustomer(
   if (isPendingId(present))
     return { customer: views.find((view) => view.id === present) ?? null, isReached: true };
   const before = await pendingCustomers.list(isOfRecord(present));
-  const { value, isAnswered } = await answerOrHeld(
+  const { value, isAnswered } = await answerOrCached(
     `customers ${present} ${sight.map ?? ''}`,
     () => findNetCustomer(present, sight),
     async () =>

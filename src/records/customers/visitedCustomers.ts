@@ -1,12 +1,12 @@
 import { messageOf } from '@/core/lib/errors';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import { withValueTime } from '@/records/base/fieldTimes';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
 import { kindOf, type Part, type PartFailure } from '@/records/queue';
 
-import type { CustomerOrder, SentOrder } from './onBackend/saving';
+import type { CustomerSaveRequest, CustomerSaveResult } from './onBackend/saving';
 import { partsOfChangedVisit } from './onBackend/savingVisits';
 import { readVisitsAtHand } from './onBackend/shownVisits';
 import { madeUpPart, newVisitId } from './onBackend/visitParts';
@@ -44,7 +44,7 @@ interface VisitedCustomer extends SavedWith {
   visits: PromiseSettledResult<string>[];
 }
 
-type SaveOptions = Pick<CustomerOrder, 'name' | 'newId' | 'parts' | 'doubts' | 'isCorrection'>;
+type SaveOptions = Pick<CustomerSaveRequest, 'name' | 'newId' | 'parts' | 'doubts' | 'isCorrection'>;
 
 /**
  * Creates a customer, or changes the one with this id, and then adds the visits. If the customer can't be
@@ -85,7 +85,7 @@ export async function saveVisitedCustomer(
   };
 }
 
-async function sendWithVisits(order: CustomerOrder): Promise<SentOrder> {
+async function sendWithVisits(order: CustomerSaveRequest): Promise<CustomerSaveResult> {
   const visits = (order.visits ?? []).map((visit) => ({ ...visit, id: visit.id || newVisitId() }));
   const replaced = order.id === null || visits.length === 0 ? [] : await madeUpParts(order.id, visits);
   const sent = await saveInNetwork({ ...order, visits, parts: [...(order.parts ?? []), ...replaced] });
@@ -99,7 +99,7 @@ async function sendWithVisits(order: CustomerOrder): Promise<SentOrder> {
  * own one has arrived, since the backend may refuse that.
  */
 async function madeUpParts(customerId: string, visits: readonly VisitFields[]): Promise<Part[]> {
-  const places = madeUpFor(await readVisitsAtHand(customerId), visits, await presentAccount());
+  const places = madeUpFor(await readVisitsAtHand(customerId), visits, await currentAccount());
   return visits.flatMap((visit, index) => (places[index] ? madeUpPart(places[index], visit) : []));
 }
 
@@ -111,7 +111,7 @@ const originalOf = async (id: string): Promise<string | null> =>
  * Asks the user about possible duplicates. Returns the fields that record the answer, or null if the user
  * decides against the new customer.
  */
-async function settleOnPhone(doubts: CustomerOrder['doubts'] = []): Promise<CustomerFields | null> {
+async function settleOnPhone(doubts: CustomerSaveRequest['doubts'] = []): Promise<CustomerFields | null> {
   let isAsked = false;
   for (const doubt of doubts) {
     const ask = await doubt().catch(() => null);

@@ -1,5 +1,5 @@
 import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
-import { answerOrHeld } from '@/records/base/answers/lateAnswers';
+import { answerOrCached } from '@/records/base/answers/lateAnswers';
 import { fetchNetListCached } from '@/records/base/answers/networkListCache';
 import type { Visit, VisitFields } from '@/records/base/types';
 
@@ -33,8 +33,8 @@ export { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 export { withMarkedPictures, withoutMarks } from './onPhone/markedPictures';
 export { readKnownVisits } from './onBackend/shownVisits';
 export {
+  completeInterruptedVisits,
   countVisitsAgain,
-  finishVisits,
   prepareRestoredVisits,
   readMarkedVisitsOnPhone,
 } from './onPhone/restoringVisits';
@@ -139,7 +139,7 @@ const ofNobody = () => false;
  * while the backend hasn't sent all of them: the result then has the visits known so far and those not yet
  * sent.
  */
-export async function readVisitsInShort(): Promise<AllVisits> {
+export async function readVisitsForLists(): Promise<AllVisits> {
   if ((await getAppModeOr('offline')) === 'offline') {
     return visitsInShort(true).then(
       (visits) => ({ visits, isWhole: true, areKnownOf: ofEverybody }),
@@ -147,12 +147,12 @@ export async function readVisitsInShort(): Promise<AllVisits> {
     );
   }
   const ask = async () => ({ visits: await visitsInShort(false), areKnownOf: ofEverybody });
-  const { value, isAnswered: isWhole, rest } = await answerOrHeld(ALL_VISITS, ask, readVisitsSoFar);
+  const { value, isAnswered: isWhole, rest } = await answerOrCached(ALL_VISITS, ask, readVisitsSoFar);
   return { ...value, visits: [...value.visits], isWhole, rest };
 }
 
 /** Reads all visits for screens that don't show whether they are complete. */
-export const getAllLocalVisitsCached = async (): Promise<Visit[]> => (await readVisitsInShort()).visits;
+export const getAllLocalVisitsCached = async (): Promise<Visit[]> => (await readVisitsForLists()).visits;
 
 /** Returns the number of pictures by visit id. `getAllLocalVisitsCached` leaves the pictures out. */
 export const countVisitImages = async (ids: readonly string[]): Promise<ReadonlyMap<string, number>> =>

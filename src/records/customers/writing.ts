@@ -12,8 +12,13 @@ import {
 
 import { noteVisitsGoneWith } from './onBackend/answeredVisits';
 import { batchDeleteNetCustomers, deleteNetCustomer } from './onBackend/networkCustomers';
-import { changeAtOnce, flushPendingCustomerOps, pendingCustomers } from './onBackend/pendingQueue';
-import { type CustomerOrder, placeOrder, placeOrders, type SentOrder } from './onBackend/saving';
+import { flushPendingCustomerOps, pendingCustomers, updateWithoutQueue } from './onBackend/pendingQueue';
+import {
+  type CustomerSaveRequest,
+  type CustomerSaveResult,
+  submitCustomerSave,
+  submitCustomerSaves,
+} from './onBackend/saving';
 import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone/customers';
 import { isLocalOnlyId, isUnsentId } from './onPhone/origin';
 import { readLocalCustomersRaw } from './onPhone/storedList';
@@ -23,12 +28,12 @@ import { removeVisitListsOf } from './onPhone/visitStores';
 export const addLocalCustomer = async (customer: CustomerFields): Promise<Customer> =>
   (await getAppMode()) === 'offline'
     ? (await addOnPhone([customer]))[0]!
-    : (await placeOrder({ id: null, fields: customer })).customer;
+    : (await submitCustomerSave({ id: null, fields: customer })).customer;
 
 /** Adds many customers in one write, for imports. If one is refused, those before it are added nevertheless. */
 export async function addLocalCustomers(customers: readonly CustomerFields[]): Promise<Customer[]> {
   if ((await getAppMode()) === 'offline') return addOnPhone(customers);
-  const sent = await placeOrders(customers.map((fields) => ({ id: null, fields })));
+  const sent = await submitCustomerSaves(customers.map((fields) => ({ id: null, fields })));
   const refused = sent.find(({ refusal }) => refusal);
   if (refused) throw refused.refusal!;
   return sent.map(({ customer }) => customer);
@@ -68,22 +73,22 @@ export async function placeLocalCustomer(
   await recordIdsRead();
   const id = presentId(given);
   if ((await getAppMode()) === 'offline') await patchLocalCustomers(new Map([[id, position]]));
-  else if (!isUnsentId(id)) await changeAtOnce(id, position);
+  else if (!isUnsentId(id)) await updateWithoutQueue(id, position);
 }
 
 /**
  * Saves a customer by any of its ids. A draft is completed. A new customer that the backend has refused is sent
  * again with the changes.
  */
-export async function saveInNetwork(order: CustomerOrder): Promise<SentOrder> {
+export async function saveInNetwork(order: CustomerSaveRequest): Promise<CustomerSaveResult> {
   await recordIdsRead();
   const id = order.id && presentId(order.id);
-  if (id === null) return placeOrder(order);
+  if (id === null) return submitCustomerSave(order);
   if (isLocalOnlyId(id)) return completeDraft({ ...order, id });
   const isIt = (save: Save) => save.id === id && makesRecord(save);
   const isWaiting = isPendingId(id) && (await pendingCustomers.listStrict(isIt)).length > 0;
   if (!isWaiting && isPendingId(presentId(id))) throw new Error('未找到该客户数据');
-  return placeOrder({ ...order, id });
+  return submitCustomerSave({ ...order, id });
 }
 
 /** A store whose records refer to a draft. When the draft is completed, the customer gets another id. */
@@ -135,7 +140,7 @@ export const NOT_VISITED_YET = '该客户还是暂存，请先填完并保存，
  * Saves a draft. If it belongs to an existing customer, it changes that one; otherwise it becomes a new
  * customer.
  */
-async function completeDraft(order: CustomerOrder & { id: string }): Promise<SentOrder> {
+async function completeDraft(order: CustomerSaveRequest & { id: string }): Promise<CustomerSaveResult> {
   const { id, fields, isVisitFirst } = order;
   // The customer would be created from the visit's data alone, and the draft would be lost.
   if (isVisitFirst) throw new Error(NOT_VISITED_YET);
@@ -145,7 +150,7 @@ async function completeDraft(order: CustomerOrder & { id: string }): Promise<Sen
   const completing = { ...order, parts, draft: id };
   const sent = draft?.draft_of
     ? await saveInNetwork({ ...completing, id: draft.draft_of })
-    : await placeOrder({ ...completing, id: null, fields: { ...fields, isDraft: false } });
+    : await submitCustomerSave({ ...completing, id: null, fields: { ...fields, isDraft: false } });
   await dropDraft(id, sent.customer);
   return sent;
 }

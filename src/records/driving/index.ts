@@ -46,7 +46,7 @@ export {
 } from './store/settings';
 export * from './fuelTypes';
 export { clearDeletedOnPhone } from './store/deleted';
-export { DeletionHeldError, isSentTrip } from './store/onBackend';
+export { DeletionPendingError, matchesSentTrip } from './store/onBackend';
 export { putDriversOnPhone } from './store/drivers';
 export { putRecordsOnPhone } from './store/onPhone';
 

@@ -2,9 +2,9 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
 import { namesOf, storedRemark } from '@/records/base/customerFields';
-import { firstPresent, trimmedText } from '@/records/base/fields';
+import { firstNonNull, trimmedText } from '@/records/base/fields';
 import { bareNumber, withoutCountry } from '@/records/base/phoneSearch';
-import { sent } from '@/records/base/requests';
+import { requestOptions } from '@/records/base/requests';
 import type { Customer } from '@/records/base/types';
 import { readAllCustomers } from '@/records/customers';
 
@@ -78,7 +78,7 @@ const SHOP_SIGN = namesOf('shop_sign_name');
 const COMPANY = namesOf('company_name');
 
 const textOf = (customer: Customer, ...names: string[]): string =>
-  String(firstPresent(customer, ...names) ?? '');
+  String(firstNonNull(customer, ...names) ?? '');
 const digitsOf = (text: string): string => withoutCountry(bareNumber(text).replace(/\D/g, ''));
 
 export function toDupCustomer(customer: Customer): DupCustomer {
@@ -163,7 +163,7 @@ function searchByName(customers: readonly Customer[], keyword: string): Duplicat
 const NO_DUPLICATES: DuplicateCheckResult = { duplicated: false, reasons: [] };
 
 async function askBackend(input: DuplicateCheckInput): Promise<DuplicateCheckResult> {
-  const answer = await apiFetch('/api/v1/customer-duplicates/check', sent('POST', input));
+  const answer = await apiFetch('/api/v1/customer-duplicates/check', requestOptions('POST', input));
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   return (await readEnvelope<DuplicateCheckResult>(answer)).data ?? NO_DUPLICATES;
 }

@@ -33,9 +33,9 @@ import { getPhotoRecords, savePhotoRecord } from '@/records/photos';
 import { presentId } from '@/records/queue';
 import {
   addLocalReminder,
-  noteAgreed,
   readFollowUpState,
   readReminders,
+  saveArrangedTime,
   updateLocalReminderStatus,
 } from '@/records/reminders';
 
@@ -481,7 +481,7 @@ it.each([
   const dropped = await addLocalCustomer({ shop_sign_name: '同日乙', status: '有意向' });
   const visit = () => addLocalVisit(dropped.id, { visitType: '实地拜访', visitDate: todayKey() });
   const plan = async () => {
-    await noteAgreed(dropped.id, todayKey());
+    await saveArrangedTime(dropped.id, todayKey());
     await updateLocalCustomer(dropped.id, { follow_up_date: todayKey(), follow_up_time: '15:00' });
   };
   for (const step of state === 'open' ? [visit, plan] : [plan, visit]) {

@@ -3,7 +3,6 @@ import { withoutCountry } from '@/records/base/phoneSearch';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
-  changeAtOnce,
   flushPendingCustomerOps,
   handListedOver,
   isLocalOnlyId,
@@ -15,12 +14,13 @@ import {
   SITE_PHOTOS_PART,
   storedCustomers,
   updateLocalCustomer,
+  updateWithoutQueue,
 } from '@/records/customers';
 import { FILES_PART } from '@/records/files/customerFiles';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
 import { movePhotoRecords } from '@/records/photos';
 import { isPendingId, isRefusedChange } from '@/records/queue';
-import { handAgreedOver, readFollowUpState } from '@/records/reminders';
+import { moveArrangedTime, readFollowUpState } from '@/records/reminders';
 import { deleteCustomer } from '@/records/removal';
 
 import { moveAppointments } from './appointments';
@@ -117,14 +117,14 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
     !!kept.follow_up_date && !!dropped.follow_up_date && (await readFollowUpState(kept.id)) === 'settled';
   const gained = mergedFields(kept, dropped, overrides, isSettled);
   const changes = { ...gained, ...(await mergePhotos(kept, dropped, isOnPhone(kept))) };
-  const agreed = changes.follow_up_date ? await handAgreedOver(dropped, kept.id) : undefined;
+  const agreed = changes.follow_up_date ? await moveArrangedTime(dropped, kept.id) : undefined;
   if (isOnPhone(kept)) {
     await patchLocalCustomers(new Map([[kept.id, changes]]), agreed);
   } else if (Object.keys(changes).length > 0) {
     // Sent now rather than queued: the other customer is deleted next, and its values must have arrived by
     // then.
     if (isPendingId(kept.id)) await updateLocalCustomer(kept.id, changes);
-    else await changeAtOnce(kept.id, changes);
+    else await updateWithoutQueue(kept.id, changes);
   }
   const merged = { ...kept, ...changes, id: kept.id };
   await movePhotoRecords(dropped.id, merged);

@@ -5,7 +5,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { isRemoteAddress } from '@/records/base/sitePhotos';
 import { timeOf } from '@/records/base/times';
 import type { CustomerFile } from '@/records/base/types';
-import { isLocalOnlyId, onDraftCompleted, pendingCustomers, placeOrder } from '@/records/customers';
+import { isLocalOnlyId, onDraftCompleted, pendingCustomers, submitCustomerSave } from '@/records/customers';
 import {
   isFresh,
   isRefusedChange,
@@ -15,7 +15,7 @@ import {
   type PartFailure,
   presentId,
   registerPart,
-  standsForSave,
+  wasCreatedHere,
 } from '@/records/queue';
 
 import { addressOf, type ListKind, listOnPhone, nameOf, readFileLists, removeFileListsOf } from './fileLists';
@@ -116,7 +116,7 @@ function copiesOf(waiting: readonly WaitingFiles[], files: readonly CustomerFile
       const copy = files.findLast(
         (file) =>
           !copies.has(file) &&
-          !standsForSave(file.id) &&
+          !wasCreatedHere(file.id) &&
           file.file_name === nameOf(one) &&
           timeOf(file.created_at) >= timeOf(time) - DAY_MS,
       );
@@ -289,7 +289,8 @@ export async function changeCustomerFiles(
   change: FileListChange<CustomerFile>,
 ): Promise<{ isWaiting: boolean }> {
   const part = filesPart(kind, change);
-  if (part && !(await isOnPhoneOnly(customerId))) return placeOrder({ id: customerId, parts: [part] });
+  if (part && !(await isOnPhoneOnly(customerId)))
+    return submitCustomerSave({ id: customerId, parts: [part] });
   if (part) await kindOf(part).onPhone!(customerId, part);
   return { isWaiting: false };
 }

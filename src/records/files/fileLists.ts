@@ -1,5 +1,5 @@
 import { listFamily } from '@/core/storage/listFamily';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { type Fields, firstTruthy, trimmedText } from '@/records/base/fields';
 import type { CustomerFile } from '@/records/base/types';
 import { idsOfOthersDrafts } from '@/records/customers';
 
@@ -15,7 +15,7 @@ export const LIST_KINDS = Object.keys(LISTS) as ListKind[];
 export const listOnPhone = (customerId: string, kind: ListKind) => LISTS[kind].of(customerId);
 
 /** Older lists have the camel-case names. */
-const textOf = (file: object, ...names: string[]) => trimmedText(firstFilled(file as Fields, ...names));
+const textOf = (file: object, ...names: string[]) => trimmedText(firstTruthy(file as Fields, ...names));
 export const addressOf = (file: object): string => textOf(file, 'file_uri', 'fileUri');
 export const nameOf = (file: object): string => textOf(file, 'file_name', 'fileName');
 export const typeOf = (file: object): string => textOf(file, 'file_type', 'fileType');

@@ -18,7 +18,7 @@ export async function bearer(): Promise<Record<string, string>> {
 let doFilesPass = true;
 let silences = 0;
 /** Returns how often files have stopped getting through. */
-export const fileSilences = (): number => silences;
+export const fileOutageCount = (): number => silences;
 
 /**
  * Records whether a file got through. When files stop getting through, the next answered request makes the

@@ -5,7 +5,7 @@ import { makeId } from '@/core/lib/ids';
 import { decodeBase64 } from '@/platform/base64';
 import { cacheFolder, documentFolder, listFolder, removeFile, writeBytes } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
-import { contentIn, KEPT_FILES_FOLDER, keptAddress, writeKeptPicture } from '@/records/base/pictureFiles';
+import { KEPT_FILES_FOLDER, keptAddress, parseDataUrl, writeKeptPicture } from '@/records/base/pictureFiles';
 import { readCustomersText, readPendingCustomersText, readVisitImagesIn } from '@/records/customers';
 import { ID_ENTRIES } from '@/records/queue';
 
@@ -30,7 +30,7 @@ export const keptAddresses = (addresses: readonly string[]): Promise<string[]> =
 export const keptPictures = (addresses: readonly string[]): Promise<string[]> =>
   Promise.all(
     addresses.map(async (address) => {
-      const picture = contentIn(address);
+      const picture = parseDataUrl(address);
       return picture ? writeKeptPicture(picture) : keptAddress(address).catch(() => address);
     }),
   );
@@ -123,7 +123,7 @@ export async function withSmallFile<Result>(
   const made: string[] = [];
   try {
     let file = address;
-    const picture = contentIn(address);
+    const picture = parseDataUrl(address);
     if (picture) {
       file = `${cacheFolder}${makeId('upload')}`;
       made.push(file);

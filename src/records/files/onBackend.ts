@@ -1,6 +1,6 @@
 import { apiFetch, askBackend, getApiBase } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck } from '@/core/session/netToken';
 import { fileInfo } from '@/platform/fileSystem';
 import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
 import { RefusedError } from '@/records/base/requests';
@@ -83,7 +83,7 @@ export async function postNetFile(
   file: Partial<CustomerFile>,
   lookFirst: boolean,
 ): Promise<CustomerFile> {
-  const hasSessionEnded = sessionMark();
+  const hasSessionEnded = createSessionEndCheck();
   const name = nameOf(file) || `file_${Date.now()}`;
   const type = typeOf(file) || typeByName(name);
   const send = async ({ uri, changed, mime }: CompressedImage): Promise<NetFile> => {

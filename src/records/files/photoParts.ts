@@ -10,6 +10,7 @@ import { makeId } from '@/core/lib/ids';
 import { isRefusal, RefusedError } from '@/records/base/requests';
 import { isRemoteAddress, readSitePhotoEntries, writeSitePhotos } from '@/records/base/sitePhotos';
 import {
+  addressAfterUpload,
   getLocalCustomerById,
   getNetCustomer,
   type OfVisit,
@@ -19,7 +20,6 @@ import {
   type SitePhotoChange,
   updateNetCustomer,
   updateNetTimeline,
-  uploadedAs,
   VISIT_PICTURES_PART,
   withPhotoChange,
 } from '@/records/customers';
@@ -102,7 +102,7 @@ registerPart(SITE_PHOTOS_PART, {
     }
     await check();
     const present = readSitePhotoEntries((await getNetCustomer(id)).sitePhotos);
-    const gone = removed.map(uploadedAs(id));
+    const gone = removed.map(addressAfterUpload(id));
     const photos = withPhotoChange(present, { addresses: stored, removed: gone });
     await check();
     if (JSON.stringify(photos) !== JSON.stringify(present))
@@ -116,7 +116,7 @@ async function dropKept(customerId: string, removed: readonly string[]): Promise
   const isIt = isOfRecord(customerId);
   // A photo that is already uploaded is shown, and deleted, by its address on the backend.
   const isLeft = (address: string) =>
-    ![address, uploadedAs(customerId)(address)].some((name) => removed.includes(name));
+    ![address, addressAfterUpload(customerId)(address)].some((name) => removed.includes(name));
   await pendingCustomers.changeParts((part, save) => {
     if (part.kind !== SITE_PHOTOS_PART || !isIt(save)) return part;
     const { addresses, removed: others = [] } = part.data as unknown as SitePhotoChange;

@@ -14,7 +14,7 @@ export {
   findKnownLead,
   getLocalOutcallCustomer,
   getLocalOutcallCustomers,
-  leadIdsHere,
+  leadIdMapping,
   readLead,
   readLeadList,
   readLocalOutcallCustomers,

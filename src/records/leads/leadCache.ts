@@ -1,7 +1,7 @@
 import { makeId } from '@/core/lib/ids';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import type { Lead, LeadFollowup } from '@/records/base/leadTypes';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
 import { withoutSealed } from '@/records/base/sealedText';
@@ -130,7 +130,7 @@ async function save(followup: LeadFollowup, keepsTime: boolean): Promise<void> {
   const leadId = String(followup.customer_id);
   await followups.change((list) => {
     const now = new Date().toISOString();
-    const saved = { ...givenFields(followup), updated_at: now } as LeadFollowup;
+    const saved = { ...definedFields(followup), updated_at: now } as LeadFollowup;
     // The backend may have assigned the lead its id meanwhile.
     if (isPendingId(leadId)) saved.customer_id = presentId(leadId);
     return list.some(({ id }) => id === followup.id)

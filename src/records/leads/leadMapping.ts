@@ -1,14 +1,14 @@
-import { firstFilled, firstGiven, firstPresent } from '@/records/base/fields';
+import { firstNonEmpty, firstNonNull, firstTruthy } from '@/records/base/fields';
 import { leadFields } from '@/records/base/leadFields';
 import type { Lead, NetLead } from '@/records/base/leadTypes';
 import { isEncrypted } from '@/records/base/piiCrypto';
 
 /** For each kind of field: how it is read, and its default. */
 const READINGS = {
-  text: [firstFilled, ''],
-  figure: [firstGiven, ''],
-  amount: [firstPresent, null],
-  position: [firstPresent, null],
+  text: [firstTruthy, ''],
+  figure: [firstNonEmpty, ''],
+  amount: [firstNonNull, null],
+  position: [firstNonNull, null],
 } as const;
 
 const SOURCES = leadFields.map(([name, { net, older = [], kind, otherwise }]) => {
@@ -28,7 +28,7 @@ const EMPTY: NetLead = Object.fromEntries(
 export function normNetLead(netLead: NetLead): Lead {
   const lead: Record<string, unknown> = { ...EMPTY };
   for (const { name, names, read, otherwise } of SOURCES) lead[name] = read(netLead, ...names) ?? otherwise;
-  const phone = String(firstPresent(netLead, 'contactPhone', 'contact_phone', 'phone') || '');
+  const phone = String(firstNonNull(netLead, 'contactPhone', 'contact_phone', 'phone') || '');
   // Encrypted with another phone's key, so it can't be read here.
   lead.phone = isEncrypted(phone) ? '' : phone;
   lead.id = netLead.id;

@@ -1,5 +1,5 @@
 import { makeId } from '@/core/lib/ids';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { lookUp } from '@/records/base/fields';
 import { LEAD_FIELD_TITLES, LEAD_FIELDS_TOGETHER } from '@/records/base/leadFields';
 import type { Lead } from '@/records/base/leadTypes';
@@ -8,12 +8,12 @@ import {
   type Body,
   type FlushResult,
   mayComeFrom,
-  type Occasion,
   type Part,
   partOfOlder,
   presentId,
   registerPart,
   saveStore,
+  type SendContext,
   sendWaiting,
 } from '@/records/queue';
 import { refuseSealedText } from '@/records/base/sealedText';
@@ -62,7 +62,7 @@ const OF_BACKEND = [
  * only the name at first, so as not to overwrite what colleagues have entered since, and the other fields only
  * when the backend has none of them.
  */
-async function makeAgain({ part, check }: Occasion): Promise<string | undefined> {
+async function retryCreate({ part, check }: SendContext): Promise<string | undefined> {
   const { id, name, customer_name, ...rest } = part.data as LeadFields;
   const answer = await postNetLead({ id, name, customer_name });
   if (!answer) return undefined;
@@ -89,9 +89,9 @@ const mayBeRestored = ({ key, data }: Part): boolean =>
   key.startsWith(RESTORED) && Boolean(answeredLeads.all()?.some(({ name }) => name === data.name));
 
 /** Another lead may look the same, so the backend is asked for the id. */
-async function findMade({ part, time, check }: Occasion): Promise<string | undefined> {
+async function findMade({ part, time, check }: SendContext): Promise<string | undefined> {
   const { id, name, customer_name, phone } = part.data as LeadFields;
-  const account = await presentAccount();
+  const account = await currentAccount();
   const leads = await readNetLeads();
   if (!leads.some((lead) => isCopy(lead, { name, customer_name, phone }, time, account))) return undefined;
   await check();
@@ -103,7 +103,7 @@ registerPart(LEAD_PART, {
   async send(occasion) {
     const { part, mayBeDone } = occasion;
     const made =
-      mayBeDone || mayBeRestored(part) ? await makeAgain(occasion) : (await postNetLead(part.data))?.id;
+      mayBeDone || mayBeRestored(part) ? await retryCreate(occasion) : (await postNetLead(part.data))?.id;
     // The lead list still shows it as waiting.
     markOutcallDirty();
     return made as string | undefined;

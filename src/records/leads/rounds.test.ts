@@ -1,6 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
-import { companyForTests, endApp, restartApp, seededRounds, signInOnPhone } from '@/core/testing';
+import {
+  companyForTests,
+  endAppAtStorageAccess,
+  restartApp,
+  seededRounds,
+  signInOnPhone,
+} from '@/core/testing';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 
 const company = await companyForTests();
@@ -69,7 +75,7 @@ it.each(seededRounds('0-19'))(
         work()
           .then(() => (isDone = true))
           .catch(() => undefined);
-      if (chance(0.25)) await endApp(1 + Math.floor(random() * 40), chance(0.5), trying);
+      if (chance(0.25)) await endAppAtStorageAccess(1 + Math.floor(random() * 40), chance(0.5), trying);
       else await trying();
       app = await import('.');
       return isDone;

@@ -1,6 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
-import { sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck } from '@/core/session/netToken';
 
 import { scopesFor } from './button/choices';
 import { askFilterConfig, isPageEnabled, knownFilterConfig, type ScopeCap } from './button/config';
@@ -8,7 +8,7 @@ import {
   type CreatorFilter,
   defaultScopeForRole,
   emptyFilter,
-  isForeign,
+  isFromOtherEdition,
   readCreatorFilter,
   writeCreatorFilter,
 } from './filter';
@@ -68,7 +68,7 @@ export class PagePeople extends Watched<State> {
   readonly follow = async (): Promise<boolean> => {
     const before = this.current().shown;
     if (!before?.people.me.isNetwork) return false;
-    const [isNewest, hasEnded] = [this.loads.start(), sessionMark()];
+    const [isNewest, hasEnded] = [this.loads.start(), createSessionEndCheck()];
     const [user] = await Promise.all([askUser().catch(() => null), fetchMemberMaps(), askFilterConfig()]);
     // A colleague may have signed in meanwhile. The previous user's list must not reload then.
     return isNewest() && !hasEnded() && (await this.read(Boolean(user))).key !== before.key;
@@ -96,7 +96,7 @@ export class PagePeople extends Watched<State> {
     ]);
     this.change({ cap: config.scope });
     if (!isWanted || !isPageEnabled(config, this.pageType)) return this.show(null, { me, members });
-    const filter = this.chosen ?? (isForeign(stored, me) ? emptyFilter() : stored);
+    const filter = this.chosen ?? (isFromOtherEdition(stored, me) ? emptyFilter() : stored);
     const scopes = scopesFor(me.role, me.groupId !== '', config.scope);
     const isRefused = isUserKnown && filter.scope !== null && !scopes.includes(filter.scope);
     if (isRefused) this.updateFilter({ ...filter, scope: null });

@@ -1,5 +1,5 @@
 import { currentUser, localUserName } from '@/core/session/signedIn';
-import { firstFilled } from '@/records/base/fields';
+import { firstTruthy } from '@/records/base/fields';
 import { getLocalCustomers } from '@/records/customers';
 import { getCachedCustomers, getLocalOutcallCustomers } from '@/records/leads';
 import { getLocalReminders } from '@/records/reminders';
@@ -12,7 +12,7 @@ const SOURCES: readonly { what: string; read: () => Promise<readonly unknown[]> 
     what: '线索缓存',
     read: async () =>
       (await getCachedCustomers()).map((lead) =>
-        firstFilled(lead, 'created_by', 'created_by_name', 'owner_user_name', 'owner_name'),
+        firstTruthy(lead, 'created_by', 'created_by_name', 'owner_user_name', 'owner_name'),
       ),
   },
   { what: '预约提醒', read: async () => (await getLocalReminders()).map(({ created_by }) => created_by) },
@@ -20,7 +20,7 @@ const SOURCES: readonly { what: string; read: () => Promise<readonly unknown[]> 
     what: '当前用户',
     read: async () => {
       const user = await currentUser.readStrict();
-      return [user && firstFilled(user, 'display_name', 'username')];
+      return [user && firstTruthy(user, 'display_name', 'username')];
     },
   },
   { what: '本地用户名', read: async () => [await localUserName.readStrict()] },

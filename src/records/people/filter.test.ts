@@ -7,7 +7,7 @@ import {
   type CreatorFilter,
   defaultScopeForRole,
   emptyFilter,
-  isForeign,
+  isFromOtherEdition,
   normalizeFilter,
   readCreatorFilter,
 } from './filter';
@@ -51,7 +51,7 @@ it.each([
   'in the %s edition, the selection %s of user %s comes from the other edition: %s',
   (edition, selectedCreator, name, expected) => {
     const filter = normalizeFilter({ selectedCreator });
-    expect(isForeign(filter, { isNetwork: edition === 'network', name })).toBe(expected);
+    expect(isFromOtherEdition(filter, { isNetwork: edition === 'network', name })).toBe(expected);
   },
 );
 

@@ -1,7 +1,7 @@
 import { isAdministrator } from '@/core/session/roles';
 import { currentUserText, userInfo, userRole } from '@/core/session/signedIn';
 import { jsonEntry } from '@/core/storage/jsonEntry';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import type { IconName } from '@/ui/basics/Icon';
 
 /** Whose records the lists show. There is one choice for the whole app; each list applies it to its own records. */
@@ -69,7 +69,10 @@ const PHONE = /^1\d{10}$/;
  * Whether the filter was set in the other edition and would match nobody here. Offline there are no groups or
  * teams, and people are identified by name instead of phone number. The user's own name is valid in both.
  */
-export const isForeign = (filter: CreatorFilter, me: { isNetwork: boolean; name: string }): boolean =>
+export const isFromOtherEdition = (
+  filter: CreatorFilter,
+  me: { isNetwork: boolean; name: string },
+): boolean =>
   (!me.isNetwork && (filter.scope ?? 'team') !== 'team') ||
   pickedCreators(filter).some((person) => person !== me.name && PHONE.test(person) !== me.isNetwork);
 
@@ -78,7 +81,7 @@ export async function defaultScopeForRole(): Promise<ViewScope> {
   try {
     if (isAdministrator(await userRole.readStrict())) return 'all';
     const user = (await currentUserText.readStrict()) || (await userInfo.readStrict());
-    if (user && !firstFilled(Object(JSON.parse(user)) as Fields, 'group_id', 'groupId')) return 'self';
+    if (user && !firstTruthy(Object(JSON.parse(user)) as Fields, 'group_id', 'groupId')) return 'self';
   } catch {
     // Unreadable: use the default.
   }

@@ -1,9 +1,9 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck } from '@/core/session/netToken';
 import { jsonEntry } from '@/core/storage/jsonEntry';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { type Fields, firstTruthy, trimmedText } from '@/records/base/fields';
 
 import { keptMemberGroups } from './memberGroups';
 
@@ -37,14 +37,14 @@ export async function readMemberMaps(): Promise<MemberMaps> {
 
 function mapOf(members: readonly Fields[], ...fields: string[]): MemberMap {
   const pairs = members.map((member) =>
-    [firstFilled(member, 'id', 'user_id'), firstFilled(member, ...fields)].map(trimmedText),
+    [firstTruthy(member, 'id', 'user_id'), firstTruthy(member, ...fields)].map(trimmedText),
   );
   return Object.fromEntries(pairs.filter((pair) => pair.every(Boolean))) as MemberMap;
 }
 
 /** Asks the backend and stores its answer. Returns null on failure. */
 export async function fetchMemberMaps(): Promise<MemberMaps | null> {
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   try {
     const answer = await apiFetch('/api/v1/filter/team-members');
     const { data } = await readEnvelope<Fields[]>(answer);

@@ -21,7 +21,7 @@ async function namesOf(kind: keyof typeof LISTS, ids: readonly string[]): Promis
 }
 
 /** Describes whose records are shown, for texts that are shared. Returns an empty string for the user's own. */
-export async function peopleNamed({ people, isEverybody }: PeopleShown): Promise<string> {
+export async function describePeople({ people, isEverybody }: PeopleShown): Promise<string> {
   const { choice, me, members } = people;
   if (isEverybody) return me.isNetwork ? '全部人员' : '';
   const { scope, selectedGroupIds, selectedTeamIds } = choice;

@@ -56,20 +56,20 @@ describe('in the network edition', () => {
     [{ scope: 'group_view', selectedGroupIds: ['g2'] }, 'cf', 'C'],
   ])('the filter %o shows the customers %s and the visits %s', (choice, customers, visits, user) => {
     const shown = shownTo(choice, user);
-    expect(keysOf(owned, shown.owned)).toBe(customers);
-    expect(keysOf(made, shown.made)).toBe(visits);
+    expect(keysOf(owned, shown.isOwnerShown)).toBe(customers);
+    expect(keysOf(made, shown.isMakerShown)).toBe(visits);
   });
 
   it('matches people by phone number even if their id differs', () => {
     const numbered = { names: { 7: '李娜' }, phones: { 7: MATE }, groups: {}, teams: {} };
     const shown = shownPeople({ scope: 'team', selectedCreators: [MATE] }, me, numbered);
-    expect([7, 8].map((ownerUserId) => shown.owned({ ownerUserId }))).toEqual([true, false]);
+    expect([7, 8].map((ownerUserId) => shown.isOwnerShown({ ownerUserId }))).toEqual([true, false]);
   });
 
   it('assigns a visit without a creator to the owner of its customer', () => {
     const shown = shownTo({ scope: 'self' });
-    expect([owned.a, owned.b].map((customer) => shown.made({}, customer))).toEqual([true, false]);
-    expect(shown.made({ created_by_id: ME }, owned.b)).toBe(true);
+    expect([owned.a, owned.b].map((customer) => shown.isMakerShown({}, customer))).toEqual([true, false]);
+    expect(shown.isMakerShown({ created_by_id: ME }, owned.b)).toBe(true);
   });
 });
 
@@ -80,6 +80,7 @@ it('matches people by name only in the offline edition', () => {
     b: { userId: ME },
     c: { created_by: '王磊' },
   };
-  const of = (...selectedCreators: string[]) => keysOf(records, shownTo({ selectedCreators }, user).owned);
+  const of = (...selectedCreators: string[]) =>
+    keysOf(records, shownTo({ selectedCreators }, user).isOwnerShown);
   expect([of(), of('李娜'), of('王磊')]).toEqual(['abc', 'a', 'bc']);
 });

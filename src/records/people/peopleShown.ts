@@ -1,10 +1,10 @@
-import { type Fields, firstGiven, lookUp, trimmedText } from '@/records/base/fields';
+import { type Fields, firstNonEmpty, lookUp, trimmedText } from '@/records/base/fields';
 import { isUnsentId } from '@/records/customers';
 
 import { type CreatorFilter, pickedCreators } from './filter';
 import type { MemberMaps } from './memberMaps';
 import { type Membership, membershipOf } from './membership';
-import { NOBODY_KNOWN, type Viewer } from './viewer';
+import { UNNAMED_USER, type Viewer } from './viewer';
 
 /** Everything that decides whose records are shown. */
 export interface People {
@@ -66,7 +66,7 @@ export class PeopleShown {
     const named = [members.phones ?? {}, members.names].flatMap((texts) =>
       Object.entries(texts).map(([id, text]): [string, string] => [text, id]),
     );
-    this.ids = new Map([...named, [NOBODY_KNOWN, me.id], [me.name, me.id]]);
+    this.ids = new Map([...named, [UNNAMED_USER, me.id], [me.name, me.id]]);
     const isByUnit = ['group', 'team_view', 'group_view'].includes(String(choice.scope));
     const told = isByUnit ? [members.groups, members.teams] : pickedCreators(choice).map(this.idOf);
     this.key = JSON.stringify([choice, me, told]);
@@ -101,21 +101,21 @@ export class PeopleShown {
   }
 
   /** Whether a customer or lead is shown. */
-  readonly owned = (record: object): boolean =>
+  readonly isOwnerShown = (record: object): boolean =>
     this.isShown === null || this.isShown(this.ownerOf(record), (id) => this.placeOf(id, record));
 
   /** Whether a visit, follow-up, reminder, photo or trip is shown. `about` is its customer or lead. */
-  readonly made = (record: object, about?: object): boolean => {
+  readonly isMakerShown = (record: object, about?: object): boolean => {
     if (this.isShown === null) return true;
     const maker = this.personIn(record, this.makerFields);
-    if (!maker && about) return this.owned(about);
+    if (!maker && about) return this.isOwnerShown(about);
     return this.isShown(maker || this.people.me.id, (id) => this.placeOf(id, {}));
   };
 
   private readonly idOf = (name: string): string => this.ids.get(name) ?? name;
 
   private personIn(record: object, fields: readonly string[]): string {
-    const person = trimmedText(firstGiven(record as Fields, ...fields));
+    const person = trimmedText(firstNonEmpty(record as Fields, ...fields));
     return person && this.idOf(person);
   }
 

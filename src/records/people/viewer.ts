@@ -2,9 +2,9 @@ import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { adoptNetUser } from '@/core/guards/sessionRecovery';
 import { getAppModeOr } from '@/core/session/connectionMode';
-import { getNetUser, sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck, getNetUser } from '@/core/session/netToken';
 import { currentUser, olderUserInfo, userIn, userName } from '@/core/session/signedIn';
-import { type Fields, firstFilled, firstText, trimmedText } from '@/records/base/fields';
+import { type Fields, firstText, firstTruthy, trimmedText } from '@/records/base/fields';
 import { askToReadAgain } from '@/records/base/answers/lateAnswers';
 import { clearNetCustomersCache, clearNetLeadsCache } from '@/records/base/answers/networkListCache';
 import { invalidateVisitsCache } from '@/records/customers';
@@ -22,7 +22,7 @@ export interface Viewer extends Membership {
 export const NOBODY: Viewer = { isNetwork: false, role: '', id: '', groupId: '', teamId: '', name: '' };
 
 /** The user's name on a phone where none was entered. */
-export const NOBODY_KNOWN = '当前用户';
+export const UNNAMED_USER = '当前用户';
 
 /** Returns the name of the signed-in user; empty when there is none. */
 export async function readDisplayName(): Promise<string> {
@@ -40,13 +40,13 @@ const viewerFrom = (user: Fields): Viewer => ({
   ...membershipOf(user),
   isNetwork: true,
   role: firstText(user, 'role'),
-  name: trimmedText(firstFilled(user, 'realName', 'real_name', 'nickname')),
+  name: trimmedText(firstTruthy(user, 'realName', 'real_name', 'nickname')),
 });
 
 /** Returns the user as stored on the phone. The offline edition only knows a name. */
 export async function readViewer(): Promise<Viewer> {
   if ((await getAppModeOr('network')) !== 'offline') return viewerFrom(Object(await getNetUser()) as Fields);
-  const name = (await readDisplayName()) || NOBODY_KNOWN;
+  const name = (await readDisplayName()) || UNNAMED_USER;
   return { ...NOBODY, id: name, name };
 }
 
@@ -55,7 +55,7 @@ export async function readViewer(): Promise<Viewer> {
  * isn't JSON; returns null or undefined when it contains no user.
  */
 export async function askUser(): Promise<Fields | null | undefined> {
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   const answer = Object((await (await apiFetch('/api/v1/user/me')).json()) as unknown) as ApiEnvelope<Fields>;
   const before = await readViewer();
   const user = answer.data && (await adoptNetUser(answer.data, hasEnded));

@@ -2,11 +2,11 @@ import { makeId } from '@/core/lib/ids';
 import { getAppMode } from '@/core/session/connectionMode';
 import { lastAnswer } from '@/records/base/answers/lastAnswers';
 import type { CustomerFields } from '@/records/base/types';
-import { pendingCustomers, placeOrder, readLocalCustomersRaw } from '@/records/customers';
+import { pendingCustomers, readLocalCustomersRaw, submitCustomerSave } from '@/records/customers';
 import { type Part, presentId, registerPart } from '@/records/queue';
 
 import { listNetPhotos, type NetPhoto, PHOTO_QUESTION, postPhoto } from './onBackend';
-import { findOnPhone, patchOnPhone, readOfEdition } from './onPhone';
+import { findOnPhone, patchOnPhone, readPhotosOfEdition } from './onPhone';
 import { boundNameOf, type PhotoRecord } from './record';
 import { inPhotoTurn } from './uploads';
 import { isOwnPhoto } from './whose';
@@ -53,7 +53,7 @@ export async function withWaitingBindings(records: readonly PhotoRecord[]): Prom
 export async function bindingsOfDraft(draftId: string, customer: CustomerFields): Promise<Part[]> {
   const answered = lastAnswer<NetPhoto[]>(PHOTO_QUESTION) ?? [];
   const customers = new Map<string, unknown>([
-    ...(await readOfEdition()).map(({ id, boundCustomerId }) => [id, boundCustomerId] as const),
+    ...(await readPhotosOfEdition()).map(({ id, boundCustomerId }) => [id, boundCustomerId] as const),
     ...answered.map(({ id, customerId }) => [id, customerId] as const),
     ...(await waitingBindings()).map(({ photoId, customerId }) => [photoId, customerId] as const),
   ]);
@@ -144,7 +144,7 @@ export async function bindPhoto(
     return { isWaiting: false };
   }
   await dropWaitingBindings(photoId);
-  if (id) return placeOrder({ id, name, parts: [bindingPart(photoId, name)] });
+  if (id) return submitCustomerSave({ id, name, parts: [bindingPart(photoId, name)] });
   await inPhotoTurn(photoId, async () => {
     await bindOnBackend(await findOnPhone(photoId), photoId, id, name);
     await bindOnPhone(photoId, id, name);

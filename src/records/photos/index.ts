@@ -1,7 +1,7 @@
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { currentUser } from '@/core/session/signedIn';
-import { firstFilled } from '@/records/base/fields';
+import { firstTruthy } from '@/records/base/fields';
 import { answerOrLast, lastAnswer } from '@/records/base/answers/lastAnswers';
 import type { Customer } from '@/records/base/types';
 import { onDraftCompleted } from '@/records/customers';
@@ -11,7 +11,7 @@ import { bindCustomerToPhoto, bindingsOfDraft, withWaitingBindings } from './bin
 import { photosBeingDeleted } from './deleting';
 import { isCameraUploadOn } from './modes';
 import { listNetPhotos, MOST_PHOTOS, type NetPhoto, PHOTO_QUESTION, withPhotosOfBackend } from './onBackend';
-import { addOnPhone, readOfEdition, readWaitingOfOthers } from './onPhone';
+import { addOnPhone, readPhotosOfEdition, readWaitingOfOthers } from './onPhone';
 import { boundNameOf, byCaptureTime, type PhotoRecord } from './record';
 import { whoseTest } from './whose';
 
@@ -39,7 +39,7 @@ export {
 } from './modes';
 export {
   getLocalPhotoRecordsOnly,
-  readOfEdition as readPhotoRecordsOnPhone,
+  readPhotosOfEdition as readPhotoRecordsOnPhone,
   removeOfflinePhotoRecords,
   savePhotoRecords,
   changePhotoRecords,
@@ -54,7 +54,7 @@ export {
   type PhotoRecord,
   resolvePhotoUri,
 } from './record';
-export { isOwnPhoto, ownMark } from './whose';
+export { isOwnPhoto, ownerFields } from './whose';
 export { MOST_PHOTOS } from './onBackend';
 export { uploadImage as uploadPhoto } from '@/records/files/photoParts';
 export {
@@ -92,7 +92,7 @@ async function joined(
 
 /** Throws when the phone's or the backend's photos can't be read. */
 export async function readPhotoListing(): Promise<PhotoListing> {
-  const onPhone = await readOfEdition();
+  const onPhone = await readPhotosOfEdition();
   if ((await getAppMode()) === 'offline') return { records: onPhone, isCut: false };
   const answered = await listNetPhotos(true);
   return { records: await joined(onPhone, answered), isCut: answered.length >= MOST_PHOTOS };
@@ -111,7 +111,7 @@ const emptyWithNote = (error: unknown): PhotoRecord[] => {
  * own photos and the backend's last known ones. Throws when there are neither.
  */
 export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean }> {
-  const onPhone = await readOfEdition().catch(emptyWithNote);
+  const onPhone = await readPhotosOfEdition().catch(emptyWithNote);
   if ((await getAppMode()) === 'offline') return { records: onPhone, isWhole: true, isCut: false };
   const otherwise = () => (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([
@@ -166,7 +166,7 @@ onDraftCompleted({
 
 async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
   const user = (await currentUser.read()) ?? {};
-  const name = firstFilled(user, 'real_name', 'display_name', 'phone');
+  const name = firstTruthy(user, 'real_name', 'display_name', 'phone');
   return {
     ...record,
     userId: record.userId || String(user.id ?? ''),
@@ -176,7 +176,7 @@ async function withPhotographer(record: PhotoRecord): Promise<PhotoRecord> {
 
 /** Stores a new photo on the phone and returns the stored record. Call `sendPhoto` to upload it. */
 export async function savePhotoRecord(given: PhotoRecord): Promise<PhotoRecord> {
-  const record: PhotoRecord = { ...(await withPhotographer(given)), account: await presentAccount() };
+  const record: PhotoRecord = { ...(await withPhotographer(given)), account: await currentAccount() };
   await addOnPhone(record);
   return record;
 }

@@ -1,8 +1,8 @@
 import { type ApiAnswer, apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import { changeAnswers } from '@/records/base/answers/lastAnswers';
-import { RefusedError, sent, sentPatiently } from '@/records/base/requests';
+import { patientRequestOptions, RefusedError, requestOptions } from '@/records/base/requests';
 
 import { isCameraUploadOn } from './modes';
 import type { PhotoRecord } from './record';
@@ -96,10 +96,10 @@ export async function withPhotosOfBackend(
 
 /** Creates the record, or updates the one with this id. Throws with the backend's reason. */
 export async function postPhoto(id: string, fields: Readonly<Record<string, unknown>>): Promise<void> {
-  const answer = await apiFetch(PHOTOS, sentPatiently('POST', { id, ...fields }));
+  const answer = await apiFetch(PHOTOS, patientRequestOptions('POST', { id, ...fields }));
   if (!answer.ok) throw await refusalIn(answer);
   changeAnswers<NetPhoto[]>(PHOTO_QUESTION, (photos) =>
-    photos.map((photo) => (photo.id === id ? { ...photo, ...givenFields(fields) } : photo)),
+    photos.map((photo) => (photo.id === id ? { ...photo, ...definedFields(fields) } : photo)),
   );
 }
 
@@ -116,7 +116,7 @@ export const detailsOf = (record: PhotoRecord) => ({
 
 /** Also succeeds when the photo no longer exists. */
 export async function deleteNetPhoto(id: string): Promise<void> {
-  const answer = await apiFetch(`${PHOTOS}/${encodeURIComponent(id)}`, sent('DELETE'));
+  const answer = await apiFetch(`${PHOTOS}/${encodeURIComponent(id)}`, requestOptions('DELETE'));
   if (!answer.ok && answer.status !== 404) throw await refusalIn(answer);
   changeAnswers<NetPhoto[]>(PHOTO_QUESTION, (photos) => photos.filter((photo) => photo.id !== id));
 }

@@ -1,4 +1,4 @@
-import { OFFLINE, presentAccount } from '@/core/session/account';
+import { currentAccount, OFFLINE } from '@/core/session/account';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { isStorageFull } from '@/platform/shared/storageFull';
 
@@ -21,7 +21,7 @@ export const getLocalPhotoRecordsOnly = (): Promise<PhotoRecord[]> =>
 export const readOnPhone = stored.readStrict;
 
 /** Leaves out photos of the other edition. */
-export async function readOfEdition(): Promise<PhotoRecord[]> {
+export async function readPhotosOfEdition(): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
   return (await readOnPhone()).filter((record) => whose(record) !== 'elsewhere');
 }
@@ -50,7 +50,7 @@ export async function readWaitingOfOthers(): Promise<PhotoRecord[]> {
 export async function changePhotoRecords(
   change: (records: readonly PhotoRecord[]) => readonly PhotoRecord[],
 ): Promise<void> {
-  const [whose, account] = [await whoseTest(), await presentAccount()];
+  const [whose, account] = [await whoseTest(), await currentAccount()];
   const isStaying = (record: PhotoRecord) =>
     whose(record) === 'elsewhere' || isWaitingOfOthers(record, whose);
   const restored = (present: PhotoRecord[]): PhotoRecord[] => {

@@ -9,9 +9,9 @@ import { fileInfo, writeBytes } from '@/platform/fileSystem/index.node';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import {
   addLocalCustomer,
-  placeOrder,
   readLocalCustomersRaw,
   saveDraftCustomer,
+  submitCustomerSave,
   updateLocalCustomer,
 } from '@/records/customers';
 import { flushPendingCustomerOps, pendingCustomers } from '@/records/customers/onBackend/pendingQueue';
@@ -309,7 +309,7 @@ describe('in the network edition', () => {
     const photo = await saved();
     company.faults.refuse(/./);
     const parts = [bindingPart(photo.id, '退回店')];
-    const { customer } = await placeOrder({ id: null, fields: { shop_sign_name: '退回店' }, parts });
+    const { customer } = await submitCustomerSave({ id: null, fields: { shop_sign_name: '退回店' }, parts });
     company.faults.clear();
     company.faults.answer('POST /api/v1/customers', 422, { code: 422, msg: '电话有误' });
     await flushPendingCustomerOps();

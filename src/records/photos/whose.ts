@@ -1,4 +1,4 @@
-import { isOfNetworkAccount, OFFLINE, presentAccount } from '@/core/session/account';
+import { currentAccount, isOfNetworkAccount, OFFLINE } from '@/core/session/account';
 
 import type { PhotoRecord } from './record';
 
@@ -19,7 +19,7 @@ const accountOf = ({ account, userId }: PhotoRecord, present?: string): string =
   account || (present === OFFLINE ? OFFLINE : String(userId || OFFLINE));
 
 export async function whoseTest(): Promise<(record: PhotoRecord) => Whose> {
-  const present = await presentAccount();
+  const present = await currentAccount();
   return (record) => {
     const account = accountOf(record, present);
     if (account === present) return 'own';
@@ -28,8 +28,8 @@ export async function whoseTest(): Promise<(record: PhotoRecord) => Whose> {
 }
 
 /** Returns the fields that make the user the owner of imported photos, whoever took them. */
-export async function ownMark(): Promise<Pick<PhotoRecord, 'account' | 'userId'>> {
-  const account = await presentAccount();
+export async function ownerFields(): Promise<Pick<PhotoRecord, 'account' | 'userId'>> {
+  const account = await currentAccount();
   return account === OFFLINE ? { account } : { account, userId: account };
 }
 

@@ -3,7 +3,7 @@ import { grouped } from '@/core/lib/groups';
 import { timeOf } from '@/core/lib/moments';
 
 import { isRefusedChange } from './parts';
-import { presentId, standsForSave } from './recordIds';
+import { presentId, wasCreatedHere } from './recordIds';
 import type { Part, Save } from './saves';
 import type { SaveStore } from './store';
 
@@ -13,7 +13,7 @@ import type { SaveStore } from './store';
  * Returns a function that applies unsent saves to a record, so that users see it as they have saved it. Refused
  * changes aren't applied, only reported in `_refused`.
  */
-export function asSavedIn<Item extends { id: string }>(
+export function withUnsentSaves<Item extends { id: string }>(
   store: SaveStore,
   saves: readonly Save[],
   withPart: (record: Item, part: Part) => Item,
@@ -36,4 +36,4 @@ export const mayComeFrom = (
   time: string,
   account: unknown,
 ): boolean =>
-  !standsForSave(String(id)) && String(by) === String(account) && timeOf(at) >= timeOf(time) - DAY_MS;
+  !wasCreatedHere(String(id)) && String(by) === String(account) && timeOf(at) >= timeOf(time) - DAY_MS;

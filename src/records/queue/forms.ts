@@ -1,10 +1,10 @@
 import { delay } from '@/core/lib/async';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 
 import { inRecordTurn } from './recordIds';
 import { endRun } from './runs';
 import { isSamePart, type Part, type Save } from './saves';
-import { type Heard, inDoubt, openForms, sendRecords } from './sender';
+import { type FormOutcome, inDoubt, openForms, sendRecords } from './sender';
 import type { NewSave, SaveStore } from './store';
 
 /**
@@ -88,7 +88,7 @@ async function settle(
   return endsAt - Date.now();
 }
 
-export interface Sent extends Readonly<Heard> {
+export interface Sent extends Readonly<FormOutcome> {
   /** Part of the save hasn't reached the backend yet. It is stored on the phone and sent automatically. */
   isWaiting: boolean;
   /** The user was asked about a duplicate and has withdrawn the save. */
@@ -111,7 +111,7 @@ async function deliver(
   patienceMs = PATIENCE_MS,
   refusedKey?: string,
 ): Promise<Sent[]> {
-  const account = await presentAccount();
+  const account = await currentAccount();
   const heard = saves.map(({ key }) => {
     const form = { failures: [], isSecondTry: key === refusedKey };
     openForms.set(key, form);

@@ -2,20 +2,20 @@
  * The queues of the network edition, one for customers and one for leads. Every save is stored here before any
  * request, and sent from here. Screens show it as saved.
  */
-export { asSavedIn, mayComeFrom } from './besideAnswers';
+export { mayComeFrom, withUnsentSaves } from './besideAnswers';
 export { isOfRecord } from './decisions';
 export { type Doubt, PATIENCE_MS, sendAgain, type Sent, storeAndSend } from './forms';
 export { isFresh } from './fresh';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
-export { overtakenValues } from './overtaken';
+export { conflictingValues } from './conflicts';
 export {
-  type Compared,
+  type ComparisonRules,
   isRefusedChange,
   kindOf,
   makesRecord,
-  type Occasion,
   registerPart,
+  type SendContext,
   StaysHereError,
 } from './parts';
 export {
@@ -26,7 +26,7 @@ export {
   presentId,
   recordIdsRead,
   registerIdFollower,
-  standsForSave,
+  wasCreatedHere,
   withPresentIds,
 } from './recordIds';
 export { type Body, type Part, partOfOlder, type Save } from './saves';

@@ -3,7 +3,7 @@ import { RefusedError } from '@/records/base/requests';
 import type { Body, Part, Save } from './saves';
 
 /** Passed to the function that sends a part. */
-export interface Occasion {
+export interface SendContext {
   /** The record's id on the backend; for a new record, the phone's id. */
   id: string;
   part: Part;
@@ -16,7 +16,7 @@ export interface Occasion {
 }
 
 /** How a change of fields is compared with its record. Each field has a single name here. */
-export interface Compared {
+export interface ComparisonRules {
   /** Converts fields to what the backend returns for them, without those that the app sets by itself. */
   told(fields: Body): Body;
   /** Returns the record as the backend last sent it. */
@@ -38,9 +38,9 @@ interface PartKind {
   /**
    * Sends the part and returns the id of what the backend has created. A refusal is thrown as a `RefusedError`.
    */
-  send(occasion: Occasion): Promise<string | void>;
+  send(occasion: SendContext): Promise<string | void>;
   /** Deletes on the backend what may have arrived of the part. */
-  undo?(occasion: Occasion): Promise<void>;
+  undo?(occasion: SendContext): Promise<void>;
   /** For a change of fields: names what it changes, such as the customer or a certain visit. */
   target?(data: Body): string;
   /**
@@ -49,7 +49,7 @@ interface PartKind {
    */
   fieldOf?(name: string): string | null;
   /** Set if a change that has waited has to be compared with its record first. */
-  compared?: Compared;
+  compared?: ComparisonRules;
   /** Set if this part creates the record. Nothing else of the record can be sent before it. */
   isRecord?: boolean;
   /** Set for pictures and files, which are sent after the texts of all records. */

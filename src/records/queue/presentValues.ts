@@ -1,7 +1,7 @@
 import { momentText } from '@/core/lib/dateText';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
-import type { Compared } from './parts';
+import type { ComparisonRules } from './parts';
 import type { Body } from './saves';
 
 const POSITION = ['latitude', 'longitude'];
@@ -33,7 +33,7 @@ function wordOf(name: string, value: unknown): string {
 export function presentValues(
   names: readonly string[],
   record: Body,
-  { titleOf }: Compared,
+  { titleOf }: ComparisonRules,
   link = ' ',
 ): string[] {
   const known = names.filter(titleOf);

@@ -38,7 +38,7 @@ export const presentId = (id: string): string => given.get(id) ?? id;
  * Tells whether this phone has created the record. Then it can't be the copy of something that is still
  * waiting.
  */
-export const standsForSave = (id: string): boolean => formerly.has(id);
+export const wasCreatedHere = (id: string): boolean => formerly.has(id);
 
 function rememberId(onPhone: string, onBackend: string): void {
   given.set(onPhone, onBackend);

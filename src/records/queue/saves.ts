@@ -30,7 +30,7 @@ export interface Part {
   /** For a change: the previous values of its fields on the backend, as far as this phone knows them. */
   before?: Body;
   /** For a change: a colleague has changed its fields since, and the user was told. */
-  isOvertaken?: boolean;
+  isConflict?: boolean;
   /** The user has deleted it since, but it may have arrived. */
   isUndone?: boolean;
   /** The key of the part that this one depends on: a visit's pictures are dropped with the visit. */

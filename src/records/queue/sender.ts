@@ -1,6 +1,6 @@
 import { inTurn, mapInPool } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
 import { encryptField } from '@/records/base/piiCrypto';
@@ -9,7 +9,7 @@ import { refuseSealedText, SealedTextError } from '@/records/base/sealedText';
 
 import { isOfRecord, without } from './decisions';
 import { takeFresh } from './fresh';
-import { hasWaited, type Overtaken, overtakenBy } from './overtaken';
+import { type Conflict, findConflict, hasWaited } from './conflicts';
 import { isCreate, isKnown, kindOf, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import { endRun, noteArrival, noteRefusal } from './runs';
@@ -25,7 +25,7 @@ export interface PartFailure extends Pick<Part, 'kind' | 'data'> {
 }
 
 /** What a form learns about its save while it is open. */
-export interface Heard {
+export interface FormOutcome {
   /** Refused parts other than the record or visit itself. */
   failures: PartFailure[];
   /** Why the record or visit itself was refused. */
@@ -35,7 +35,7 @@ export interface Heard {
 }
 
 /** Open forms by the key of their save. What a form learns isn't reported by a message as well. */
-export const openForms = new Map<string, Heard & { isSecondTry: boolean }>();
+export const openForms = new Map<string, FormOutcome & { isSecondTry: boolean }>();
 
 /**
  * Keys of new customers that must not be sent yet: duplicates are being looked for, or the user is asked about
@@ -81,7 +81,7 @@ type End = 'done' | 'staysHere' | 'later' | 'silent';
 async function sendPart(store: SaveStore, save: Save, part: Part, account: string): Promise<End> {
   const check = async () => {
     // After the end of a session, a request would be sent in the name of whoever signs in next.
-    if (!(await isNetLoggedIn()) || (await presentAccount()) !== account) throw new SomebodyElseError();
+    if (!(await isNetLoggedIn()) || (await currentAccount()) !== account) throw new SomebodyElseError();
   };
   const { send, undo, compared } = kindOf(part);
   const mayBeDone = !takeFresh(part);
@@ -90,10 +90,10 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     refuseSealedText(part.data);
     const id = presentId(save.id);
     const present = compared && hasWaited(save, part) ? await compared.read(id) : null;
-    const overtaken = present && overtakenBy(part, present);
+    const conflict = present && findConflict(part, present);
     if (present) await check();
-    if (overtaken) {
-      await setAside(store, save, part, overtaken);
+    if (conflict) {
+      await setAside(store, save, part, conflict);
       return 'done';
     }
     const occasion = { id, part, time: save.time, mayBeDone, check };
@@ -111,7 +111,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     const form = openForms.get(save.key);
     if (form) form.error = error;
     // The refusal may be meant for a colleague who has signed in since, and who has no access to this customer.
-    if (error instanceof SomebodyElseError || (await presentAccount()) !== account) return 'silent';
+    if (error instanceof SomebodyElseError || (await currentAccount()) !== account) return 'silent';
     if (error instanceof StaysHereError) return 'staysHere';
     if (isRefusal(error) || (error instanceof SealedTextError && error.isFinal)) {
       await refuse(store, save, part, error);
@@ -149,7 +149,7 @@ function withOther(save: Save, part: Part, left: Part | null = null): Save {
 }
 
 /** Turns a part into a refused save of its own, which waits for the user without holding up the others. */
-async function setAside(store: SaveStore, save: Save, part: Part, { aside, left, reason }: Overtaken) {
+async function setAside(store: SaveStore, save: Save, part: Part, { aside, left, reason }: Conflict) {
   const form = openForms.get(save.key);
   // Before the write, because the form may stop waiting while that is in progress.
   if (form?.isSecondTry && aside.key === save.key) form.refusal = new RefusedError(reason, 409);
@@ -238,7 +238,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
     try {
       if ((await getAppMode()) !== 'network') return result;
       await recordIdsRead();
-      const account = await presentAccount();
+      const account = await currentAccount();
       const waiting: { store: SaveStore; id: string; key: string; tries: number }[] = [];
       for (const store of stores) {
         const saves = await store.listWaiting(account);
@@ -264,7 +264,7 @@ export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> 
 
 /** Sends the texts that are waiting for one record, so that something else can refer to it. */
 export async function sendFirst(store: SaveStore, id: string): Promise<void> {
-  await sendRecord(store, id, await presentAccount(), false);
+  await sendRecord(store, id, await currentAccount(), false);
   await followNewIds();
   await endRun([store]);
 }

@@ -1,9 +1,9 @@
-import { isOwn, presentAccount } from '@/core/session/account';
+import { currentAccount, isOwn } from '@/core/session/account';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 
 import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
 import { noteFresh } from './fresh';
-import { withGiven, withKnown } from './overtaken';
+import { withGiven, withKnown } from './conflicts';
 import { isCreate, kindOf, makesRecord, partStaysHere } from './parts';
 import { type IdPair, recordIdsRead, registerIdFollower, storeWithIds, withPresentIds } from './recordIds';
 import { type Body, isSamePart, type Part, type Save } from './saves';
@@ -37,7 +37,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     (read: () => Promise<Save[]>) =>
     async (passes: Test = () => true, given?: string): Promise<Save[]> => {
       await Promise.all([prepare(), recordIdsRead().catch(() => undefined)]);
-      const isMine = isOwn(given ?? (await presentAccount()));
+      const isMine = isOwn(given ?? (await currentAccount()));
       const saves = (await read()).filter((save) => isMine(save) && passes(save));
       return saves.map(open);
     };
@@ -120,7 +120,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     /** Stores saves in one write, with lasting copies of the files that they refer to. */
     async add(added: readonly NewSave[]): Promise<Save[]> {
       await Promise.all([prepare(), recordIdsRead()]);
-      const account = await presentAccount();
+      const account = await currentAccount();
       let saves: Save[] = [];
       for (const save of added) {
         const parts: Part[] = [];
@@ -141,7 +141,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** Adds saves that a full phone can't store, for one attempt. */
     async addUnstored(added: readonly NewSave[]): Promise<Save[]> {
-      const account = await presentAccount();
+      const account = await currentAccount();
       const saves = added.map((save) => ({ ...asSave(save, account), isUnstored: true }));
       for (const save of saves) unstored.set(save.key, save);
       return saves;
@@ -188,7 +188,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** Removes the account's own saves that pass the test, along with everything that depends on them. */
     async drop(passes: Test): Promise<void> {
-      const isMine = isOwn(await presentAccount());
+      const isMine = isOwn(await currentAccount());
       await change((saves) => without(saves, (save) => isMine(save) && passes(save)));
     },
 
@@ -204,7 +204,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** Takes back a new customer or lead. Returns false if it isn't waiting any more. */
     async dropCreate(id: string): Promise<boolean> {
-      const [isIt, isMine] = [isOfRecord(id), isOwn(await presentAccount())];
+      const [isIt, isMine] = [isOfRecord(id), isOwn(await currentAccount())];
       let made: Save | undefined;
       await change((saves) => {
         made = saves.find((save) => isMine(save) && isIt(save) && makesRecord(save));
@@ -257,7 +257,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
      * photos is shown from there.
      */
     async renewViews(view: Body, arrived: string): Promise<void> {
-      const isMine = isOwn(await presentAccount());
+      const isMine = isOwn(await currentAccount());
       const isOld = (save: Save) =>
         save.view !== undefined &&
         isMine(save) &&

@@ -1,4 +1,4 @@
-import { isOwn, OFFLINE, type Owned, presentAccount } from '@/core/session/account';
+import { currentAccount, isOwn, OFFLINE, type Owned } from '@/core/session/account';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import { presentId, registerIdFollower } from '@/records/queue';
 
@@ -48,7 +48,7 @@ registerIdFollower(() =>
 export async function markCalendarSynced(customerId: CustomerId, eventId: string): Promise<CalendarSyncMap> {
   const id = presentId(String(customerId));
   try {
-    const account = await presentAccount();
+    const account = await currentAccount();
     return await stored.change((all) => ({
       ...all,
       [id]: { eventId: String(eventId ?? ''), at: Date.now(), account },

@@ -1,5 +1,5 @@
-import { OFFLINE, presentAccount } from '@/core/session/account';
-import { sessionMark } from '@/core/session/netToken';
+import { currentAccount, OFFLINE } from '@/core/session/account';
+import { createSessionEndCheck } from '@/core/session/netToken';
 import { calendar } from '@/platform/calendar';
 import { readAllCustomers, readAllVisitsCached } from '@/records/customers';
 import { presentId } from '@/records/queue';
@@ -77,12 +77,12 @@ async function checkFollowUps(
  * Updates the phone's calendar after appointments were completed, moved or deleted elsewhere. Never fails;
  * events that can't be checked stay as they are, as do those of another account or edition.
  */
-export async function bringEventsInLine(): Promise<void> {
-  const hasEnded = sessionMark();
+export async function updateCalendarEvents(): Promise<void> {
+  const hasEnded = createSessionEndCheck();
   try {
     const [events, moments] = [await readOwnEvents(), await readEventMoments()];
     const recorded = { ...(await getCalendarSyncMap()), ...events };
-    const account = await presentAccount();
+    const account = await currentAccount();
     if (account !== OFFLINE && Object.keys(recorded).length === 0) return;
     const reminders = await readReminders();
     if (!hasEnded()) await checkReminders(reminders, events, moments, account);

@@ -1,6 +1,6 @@
 import { addDaysLocal, todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
 import { grouped } from '@/core/lib/groups';
-import { firstFilled, trimmedText } from '@/records/base/fields';
+import { firstTruthy, trimmedText } from '@/records/base/fields';
 import { stampOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 import {
@@ -12,7 +12,7 @@ import {
 } from '@/records/customers';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
-import { readAgreedTimes } from './agreedTimes';
+import { readArrangedTimes } from './arrangedTimes';
 import { isCompleted, type Reminder, readReminders } from './reminders';
 
 const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
@@ -24,7 +24,7 @@ export const followUpTime = ({ follow_up_time }: Customer): string => follow_up_
  * Whether a visit settles the follow-up planned for a day. A visit on that day that itself planned the
  * follow-up doesn't, nor does one in the future, which is a typing error.
  */
-export function settles(visit: Visit, day: string): boolean {
+export function settlesFollowUp(visit: Visit, day: string): boolean {
   const visited = visitView(visit).day;
   return (visited > day || (visited === day && !hasPlanned(visit, day))) && visited <= todayKey();
 }
@@ -49,7 +49,7 @@ export async function followUpStates(
   visits: readonly Visit[],
   reminders: readonly Reminder[],
 ): Promise<(customer: Customer) => FollowUpState> {
-  const agreedAt = await readAgreedTimes();
+  const arrangedAt = await readArrangedTimes();
   const visitsOf = grouped(visits, ({ customer_id, customerId }) => String(customer_id || customerId));
   const completedOf = grouped(reminders.filter(isCompleted), ({ customer_id }) => customer_id);
 
@@ -61,9 +61,9 @@ export async function followUpStates(
     const own = visitsOf.get(id) ?? [];
     const all = own.filter((visit) => visitDateOf(visit) >= eve);
     const planning = own.filter((visit) => hasPlanned(visit, day));
-    const plannedAt = Math.max(agreedAt(customer) - SAVING_MS, ...planning.map(visitMoment));
+    const plannedAt = Math.max(arrangedAt(customer) - SAVING_MS, ...planning.map(visitMoment));
     return (
-      all.some((visit) => settles(visit, day) && visitMoment(visit) >= plannedAt) ||
+      all.some((visit) => settlesFollowUp(visit, day) && visitMoment(visit) >= plannedAt) ||
       (completedOf.get(id) ?? []).some(
         ({ appointment_date, updated_at, created_at }) =>
           dayIn(appointment_date) === day && !(stampOf(updated_at || created_at) < plannedAt),
@@ -73,7 +73,7 @@ export async function followUpStates(
 
   return (customer) => {
     const day = dayIn(customer.follow_up_date);
-    const status = trimmedText(firstFilled(customer, 'customer_status', 'formStatus', 'status'));
+    const status = trimmedText(firstTruthy(customer, 'customer_status', 'formStatus', 'status'));
     if (!day || !shouldShowFollowUpSchedule(status)) return null;
     return isSettled(customer, day) ? 'settled' : 'open';
   };

@@ -1,5 +1,5 @@
 /** Reminders of both editions, and the follow-ups in the phone's calendar. */
-export { handAgreedOver, noteAgreed } from './agreedTimes';
+export { moveArrangedTime, saveArrangedTime } from './arrangedTimes';
 export * from './calendarSyncMap';
 export * from './calendarUpkeep';
 export { deleteEvent, eventStart, noteEventMoment } from './eventMoments';

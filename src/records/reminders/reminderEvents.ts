@@ -1,6 +1,6 @@
-import { type Owned, presentAccount } from '@/core/session/account';
+import { currentAccount, type Owned } from '@/core/session/account';
 import { jsonRecord } from '@/core/storage/jsonEntry';
-import { givenFields, lookUp } from '@/records/base/fields';
+import { definedFields, lookUp } from '@/records/base/fields';
 
 import type { Reminder } from './reminderTypes';
 
@@ -34,9 +34,9 @@ export const readOwnEvents = stored.read;
 /** Stores the calendar fields among the changes. Returns whether there were any. */
 export async function keepOwnEvent(id: string, changes: CalendarFields): Promise<boolean> {
   const { calendar_event_id, calendar_sync_status } = changes;
-  const given = givenFields({ calendar_event_id, calendar_sync_status });
+  const given = definedFields({ calendar_event_id, calendar_sync_status });
   if (Object.keys(given).length === 0) return false;
-  const account = await presentAccount();
+  const account = await currentAccount();
   await stored.change((events) => ({ ...events, [id]: { ...lookUp(events, id), ...given, account } }));
   return true;
 }

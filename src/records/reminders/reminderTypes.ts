@@ -1,5 +1,5 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 
 type Text = string | null;
 
@@ -62,7 +62,7 @@ export type NetReminder = Fields;
 
 /** Converts a reminder from the backend's format. Whether it has expired depends on the phone's date. */
 export function normNetReminder(net: NetReminder): Reminder {
-  const text = (name: string) => firstFilled(net, name) as string | undefined;
+  const text = (name: string) => firstTruthy(net, name) as string | undefined;
   const day = text('appointment_date') ?? '';
   const time = text('appointment_time') ?? '';
   const open = day < todayKey() ? 'expired' : 'active';

@@ -2,15 +2,15 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { DAY_MS, todayKey } from '@/core/lib/dateKeys';
 import { makeId } from '@/core/lib/ids';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { insertRows, storeDatabase } from '@/core/storage/database';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import type { SqlValue } from '@/platform/sqlite/types';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import { timesAfterChange } from '@/records/base/fieldTimes';
 import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
-import { acceptedData, isUnanswered, query, RefusedError, sent } from '@/records/base/requests';
+import { acceptedData, isUnanswered, query, RefusedError, requestOptions } from '@/records/base/requests';
 import { timeOf } from '@/records/base/times';
 import { idOnBackend } from '@/records/customers';
 
@@ -65,7 +65,7 @@ const database = storeDatabase('app.db', { reminders: { columns: COLUMNS } });
 
 const REMINDERS = '/api/v1/reminders';
 /** Prefix of the names under which the backend's answers are remembered. */
-const KIND = 'reminders';
+const ANSWER_PREFIX = 'reminders';
 const reminderPath = (id: string) => `${REMINDERS}/${encodeURIComponent(id)}`;
 
 export async function initReminderTables(): Promise<void> {
@@ -77,10 +77,10 @@ async function write<Data>(
   operation: string,
   failure: string,
   path: string,
-  ...request: Parameters<typeof sent>
+  ...request: Parameters<typeof requestOptions>
 ): Promise<Data | undefined> {
   try {
-    return await acceptedData<Data>(await apiFetch(path, sent(...request)), failure);
+    return await acceptedData<Data>(await apiFetch(path, requestOptions(...request)), failure);
   } catch (error) {
     console.error(`[${operation}]`, error);
     throw error;
@@ -127,10 +127,10 @@ let seen: Set<unknown> | null = null;
  * Reminders whose creation got no answer. Before a retry, the backend is searched for them. Each value is a
  * test that tells the new reminder from an identical earlier one.
  */
-const doubted = new Map<string, (reminder: Reminder) => boolean>();
+const unansweredCreates = new Map<string, (reminder: Reminder) => boolean>();
 registerMemoryCache(() => {
   seen = null;
-  doubted.clear();
+  unansweredCreates.clear();
 });
 
 interface SentReminder {
@@ -142,16 +142,16 @@ interface SentReminder {
 /** Creates a reminder only once: if an earlier answer was lost, the reminder is recognised by its values. */
 async function createOnBackend(body: SentReminder): Promise<{ id?: string } | undefined> {
   const text = JSON.stringify(body);
-  const isNew = doubted.get(text);
+  const isNew = unansweredCreates.get(text);
   if (isNew) {
-    const account = await presentAccount();
+    const account = await currentAccount();
     const arrived = (await askBackend('')).find((net) => {
       const reminder = normNetReminder(net);
       const { created_by, reminder_time, customer_id, content } = reminder;
       const isOwn = isNew(reminder) && String(created_by) === account;
       return isOwn && text === JSON.stringify({ reminder_time, customer_id: customer_id || null, content });
     });
-    doubted.delete(text);
+    unansweredCreates.delete(text);
     if (arrived) return { id: arrived.id as string };
   }
   const [before, time] = [seen && new Set(seen), Date.now()];
@@ -161,7 +161,7 @@ async function createOnBackend(body: SentReminder): Promise<{ id?: string } | un
     // If none were read yet, one from the last day is taken for it, since the clocks may differ by hours.
     const madeBy = ({ id, created_at }: Reminder) =>
       before ? !before.has(id) : timeOf(created_at) >= time - DAY_MS;
-    if (isUnanswered(error)) doubted.set(text, madeBy);
+    if (isUnanswered(error)) unansweredCreates.set(text, madeBy);
     throw error;
   }
 }
@@ -178,7 +178,7 @@ export async function readReminderList(
   if ((await getAppModeOr('offline')) === 'offline')
     return { reminders: await listOnPhone(period, status), isWhole: true };
   const asked = query({ period, status });
-  const { value, isAnswered } = await answerOrLast(`${KIND} ${asked}`, () => askBackend(asked));
+  const { value, isAnswered } = await answerOrLast(`${ANSWER_PREFIX} ${asked}`, () => askBackend(asked));
   return { reminders: await fromBackend(value), isWhole: isAnswered };
 }
 
@@ -230,13 +230,13 @@ export async function addLocalReminder(reminder: NewReminder): Promise<Reminder>
   const data = await createOnBackend(body);
   const stored = { ...added, customer_id: customerId, id: data?.id || added.id };
   seen?.add(stored.id);
-  changeAnswers<NetReminder[]>(KIND, (reminders) => [...reminders, { ...stored }]);
+  changeAnswers<NetReminder[]>(ANSWER_PREFIX, (reminders) => [...reminders, { ...stored }]);
   return stored;
 }
 
 const noteChanged = (id: string, changes: Partial<Reminder>) =>
-  changeAnswers<NetReminder[]>(KIND, (reminders) =>
-    reminders.map((reminder) => (reminder.id === id ? { ...reminder, ...givenFields(changes) } : reminder)),
+  changeAnswers<NetReminder[]>(ANSWER_PREFIX, (reminders) =>
+    reminders.map((reminder) => (reminder.id === id ? { ...reminder, ...definedFields(changes) } : reminder)),
   );
 
 const OPTIONAL = columns.filter((column) => !COLUMNS[column].includes('NOT NULL'));
@@ -333,7 +333,9 @@ export async function deleteLocalReminder(id: string): Promise<void> {
   await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE').catch((error: unknown) => {
     if (!(error instanceof RefusedError && error.status === 404)) throw error;
   });
-  changeAnswers<NetReminder[]>(KIND, (reminders) => reminders.filter((reminder) => reminder.id !== id));
+  changeAnswers<NetReminder[]>(ANSWER_PREFIX, (reminders) =>
+    reminders.filter((reminder) => reminder.id !== id),
+  );
   await forgetOwnEvent(id);
 }
 

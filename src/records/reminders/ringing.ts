@@ -1,8 +1,8 @@
-import { OFFLINE, presentAccount } from '@/core/session/account';
+import { currentAccount, OFFLINE } from '@/core/session/account';
 import { notifications } from '@/platform/notifications';
 import { isCustomerGone } from '@/records/customers';
 
-import { forgetAllAgreed } from './agreedTimes';
+import { forgetArrangedTimes } from './arrangedTimes';
 import { clearCalendarSync, eventIdOf, getCalendarSyncMap } from './calendarSyncMap';
 import { deleteEvent } from './eventMoments';
 import { readOwnEvents } from './reminderEvents';
@@ -21,7 +21,7 @@ export const alarmId = (reminderId: string): string => `reminder_${reminderId}`;
  * Returns a test for the user's own reminders: those the user created or that name nobody. Offline, all are.
  */
 export async function ownReminderTest(): Promise<(reminder: Reminder) => boolean> {
-  const account = await presentAccount();
+  const account = await currentAccount();
   if (account === OFFLINE) return () => true;
   return ({ created_by }) => !created_by || String(created_by) === account;
 }
@@ -77,7 +77,7 @@ export async function removeAllEvents(): Promise<void> {
   for (const customerId of Object.keys(await getCalendarSyncMap())) await silenceFollowUp(customerId);
   for (const { calendar_event_id } of Object.values(await readOwnEvents()))
     await removeEvent(calendar_event_id);
-  await forgetAllAgreed();
+  await forgetArrangedTimes();
 }
 
 /**

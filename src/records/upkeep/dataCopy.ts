@@ -1,6 +1,6 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
 import { getAppMode } from '@/core/session/connectionMode';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { stampOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
@@ -76,7 +76,7 @@ export async function filterDataByCreator(name: string): Promise<DataCopy> {
 }
 
 const changedAt = (record: Fields): number =>
-  stampOf(firstFilled(record, 'updated_at', 'updatedAt', 'created_at', 'createdAt'));
+  stampOf(firstTruthy(record, 'updated_at', 'updatedAt', 'created_at', 'createdAt'));
 
 type Outcome = 'added' | 'updated' | 'unchanged' | 'skipped';
 type ImportCounts = Record<Outcome, number>;

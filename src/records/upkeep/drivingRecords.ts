@@ -1,6 +1,6 @@
 import { insertRows, storeDatabase } from '@/core/storage/database';
 import type { SqlRunner, SqlValue } from '@/platform/sqlite/types';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 
 /**
@@ -188,7 +188,7 @@ export async function updateDrivingRecord(
 ): Promise<DrivingRecord | null> {
   const user = await resolveOperatorName(operator);
   return withRecord(id, async ({ change_history = [], ...before }, runner) => {
-    const { id: _, created_at, created_by, change_history: __, ...given } = givenFields(changes);
+    const { id: _, created_at, created_by, change_history: __, ...given } = definedFields(changes);
     const after = { ...before, ...given };
     const timestamp = now();
     const edited: DrivingRecord = {

@@ -1,5 +1,5 @@
 import { pricingModeOf } from '@/records/base/customerFields';
-import { type Fields, firstPresent, lookUp, trimmedText } from '@/records/base/fields';
+import { type Fields, firstNonNull, lookUp, trimmedText } from '@/records/base/fields';
 
 /** Reads a price, which may be a number or text such as "0.42元". Returns null unless it is above zero. */
 function readPrice(value: unknown): number | null {
@@ -20,7 +20,7 @@ const TIME_OF_USE_MODE = /峰平谷|峰谷|分时|tou|peak/i;
 /** Returns the single price that represents the quote of a lead or customer; null when there is none. */
 export function getLeadQuotePrice(record: Fields): number | null {
   const timeOfUse = firstPrice(record, 'flat_price', 'peak_price', 'valley_price');
-  const mode = trimmedText(firstPresent(record, 'price_mode', 'pricing_mode'));
+  const mode = trimmedText(firstNonNull(record, 'price_mode', 'pricing_mode'));
   if (TIME_OF_USE_MODE.test(mode)) return timeOfUse;
   return firstPrice(record, 'fixed_price', 'contract_price') ?? timeOfUse;
 }

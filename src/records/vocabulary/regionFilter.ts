@@ -18,7 +18,7 @@ const SHORT_NAMES: Readonly<Record<string, string>> = {
 };
 
 /** Returns a region as pickers and records write it: its county, or its short name, or the text as typed. */
-export function filedRegion(text: string): string {
+export function storedRegionName(text: string): string {
   const top = guessTopRegion(text);
   return guessSubRegion(text) || (lookUp(SHORT_NAMES, top) ?? top);
 }
@@ -50,14 +50,14 @@ const regionGroupTable = new Map(
 
 /** Returns a test for customers in a region, by their route or address. */
 export function regionTest(region: string): (customer: Fields) => boolean {
-  const wanted = filedRegion(region);
+  const wanted = storedRegionName(region);
   const isElsewhere = wanted === SHORT_NAMES.其他地区;
   const inAddress = regionGroupTable.has(wanted) ? [wanted] : (lookUp(COUNTIES, wanted) ?? []);
   const inPicker = subRegionsOf(longRegionName(wanted));
   /** Caches the results, since thousands of customers share a few routes. */
   const judged = new Map<string, boolean>();
   const isFiledThere = (route: string) => {
-    const filed = filedRegion(route);
+    const filed = storedRegionName(route);
     return filed === wanted || regionGroupTable.get(filed) === wanted || inPicker.includes(filed);
   };
   const isCounted = countedTest([region, wanted, longRegionName(wanted)]);

@@ -1,7 +1,7 @@
 import { StyleSheet, type TextStyle } from 'react-native';
 
 /** Caches one style per value. A new style object for every text would have to be resolved on every render. */
-function shared<Value>(styleOf: (value: Value) => TextStyle): (value: Value) => TextStyle {
+function cachedStyle<Value>(styleOf: (value: Value) => TextStyle): (value: Value) => TextStyle {
   const made = new Map<Value, TextStyle>();
   return (value) => {
     if (!made.has(value)) made.set(value, StyleSheet.create({ style: styleOf(value) }).style);
@@ -9,5 +9,5 @@ function shared<Value>(styleOf: (value: Value) => TextStyle): (value: Value) => 
   };
 }
 
-export const colorStyle = shared((color: string) => ({ color }));
-export const sizeStyle = shared((fontSize: number) => ({ fontSize }));
+export const colorStyle = cachedStyle((color: string) => ({ color }));
+export const sizeStyle = cachedStyle((fontSize: number) => ({ fontSize }));

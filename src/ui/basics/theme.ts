@@ -53,7 +53,7 @@ export const space = { xs: 4, s: 8, m: 12, l: 16, xl: 24, xxl: 32 } as const;
 export const radius = { badge: 6, field: 10, card: 12, sheet: 16, pill: 999 } as const;
 
 /** Minimum height and width of a touch target. */
-export const TOUCH = 44;
+export const MIN_TOUCH_SIZE = 44;
 
 /** Free space at the end of lists beneath one floating button; for a column of them see `fabClearance`. */
 export const FAB_CLEARANCE = 144;
@@ -87,7 +87,7 @@ export type TextVariant = keyof typeof textStyles;
  * Style of text inputs, without a line height, since Android would draw the text off-centre, and without the
  * browser's focus outline.
  */
-export const inputText = {
+export const inputTextStyle = {
   ...systemFont,
   fontSize: textStyles.field.fontSize,
   color: colors.text,
@@ -127,7 +127,7 @@ export const fixed = {
 } as const;
 
 /** Colours of appointment and reminder statuses. */
-export const workColors = {
+export const taskStatusColors = {
   waiting: { bg: '#FEF3C7', text: '#92400E' },
   over: { bg: '#FEE2E2', text: '#991B1B' },
   done: { bg: '#DCFCE7', text: '#166534' },

@@ -3,7 +3,17 @@ import { ActivityIndicator, StyleSheet, type ViewStyle } from 'react-native';
 
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, type Hue, hues, iconSize, radius, shadow, space, type Tone, TOUCH } from '../basics/theme';
+import {
+  colors,
+  type Hue,
+  hues,
+  iconSize,
+  MIN_TOUCH_SIZE,
+  radius,
+  shadow,
+  space,
+  type Tone,
+} from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
 export type ButtonKind = 'filled' | 'outline' | 'soft' | 'text';
@@ -28,7 +38,7 @@ export type ButtonProps = {
 };
 
 const SMALL_HEIGHT = 36;
-const smallHitSlop = (TOUCH - SMALL_HEIGHT) / 2;
+const smallHitSlop = (MIN_TOUCH_SIZE - SMALL_HEIGHT) / 2;
 
 export function Button({
   label,
@@ -166,9 +176,9 @@ const styles = StyleSheet.create({
   grow: { flex: 1 },
   label: { flexShrink: 1 },
   round: {
-    width: TOUCH,
-    height: TOUCH,
-    borderRadius: TOUCH / 2,
+    width: MIN_TOUCH_SIZE,
+    height: MIN_TOUCH_SIZE,
+    borderRadius: MIN_TOUCH_SIZE / 2,
     alignItems: 'center',
     justifyContent: 'center',
   },

@@ -5,7 +5,16 @@ import { dismissKeyboard, onKeyboard } from '@/platform/keyboard';
 
 import { Icon } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, inputText, MAX_FONT_SCALE, radius, shadow, space, TOUCH } from '../basics/theme';
+import {
+  colors,
+  hues,
+  inputTextStyle,
+  MAX_FONT_SCALE,
+  MIN_TOUCH_SIZE,
+  radius,
+  shadow,
+  space,
+} from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from './Button';
 import { usePlaceholderFit } from './usePlaceholderFit';
@@ -194,7 +203,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     // Keeps the height the same when the clear button appears.
-    height: TOUCH,
+    height: MIN_TOUCH_SIZE,
     paddingLeft: space.m,
     backgroundColor: colors.surface,
     borderWidth: 1,
@@ -205,15 +214,15 @@ const styles = StyleSheet.create({
   floating: { borderColor: colors.surface, ...shadow.float },
   inList: { borderRadius: 0, borderColor: colors.surface, borderBottomColor: colors.border },
   input: {
-    ...inputText,
+    ...inputTextStyle,
     flex: 1,
     minWidth: 0,
-    minHeight: TOUCH - 2,
+    minHeight: MIN_TOUCH_SIZE - 2,
     paddingHorizontal: space.s,
     paddingVertical: 0,
   },
   button: {
-    minHeight: TOUCH - 2,
+    minHeight: MIN_TOUCH_SIZE - 2,
     paddingHorizontal: space.m,
     justifyContent: 'center',
     borderLeftWidth: 1,
@@ -222,7 +231,7 @@ const styles = StyleSheet.create({
   away: { opacity: 0 },
   list: {
     position: 'absolute',
-    top: TOUCH + space.xs,
+    top: MIN_TOUCH_SIZE + space.xs,
     left: 0,
     right: 0,
     paddingVertical: space.xs,
@@ -236,12 +245,17 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
     paddingLeft: space.m,
   },
-  clear: { minHeight: TOUCH, minWidth: TOUCH, paddingHorizontal: space.m, justifyContent: 'center' },
+  clear: {
+    minHeight: MIN_TOUCH_SIZE,
+    minWidth: MIN_TOUCH_SIZE,
+    paddingHorizontal: space.m,
+    justifyContent: 'center',
+  },
   entry: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.m,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingHorizontal: space.m,
   },
   entryText: { flex: 1 },

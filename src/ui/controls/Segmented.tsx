@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, iconSize, radius, space, TOUCH } from '../basics/theme';
+import { colors, hues, iconSize, MIN_TOUCH_SIZE, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
 export type SegmentedOption<Value extends string> = {
@@ -91,8 +91,13 @@ const rows = StyleSheet.create({
 });
 
 const items = StyleSheet.create({
-  fill: { minHeight: TOUCH - 6, borderRadius: radius.field - 2 },
-  underline: { minHeight: TOUCH, borderBottomWidth: 2, borderBottomColor: 'transparent', marginBottom: -1 },
+  fill: { minHeight: MIN_TOUCH_SIZE - 6, borderRadius: radius.field - 2 },
+  underline: {
+    minHeight: MIN_TOUCH_SIZE,
+    borderBottomWidth: 2,
+    borderBottomColor: 'transparent',
+    marginBottom: -1,
+  },
   card: {
     flexDirection: 'column',
     minHeight: 84,

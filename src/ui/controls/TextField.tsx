@@ -10,7 +10,16 @@ import {
 } from 'react-native';
 
 import { Text } from '../basics/Text';
-import { colors, hues, inputText, MAX_FONT_SCALE, radius, space, textStyles, TOUCH } from '../basics/theme';
+import {
+  colors,
+  hues,
+  inputTextStyle,
+  MAX_FONT_SCALE,
+  MIN_TOUCH_SIZE,
+  radius,
+  space,
+  textStyles,
+} from '../basics/theme';
 import { IconButton } from './Button';
 import { mobileNumber } from './mobileNumber';
 import { usePlaceholderFit } from './usePlaceholderFit';
@@ -194,10 +203,10 @@ const styles = StyleSheet.create({
   lockedText: { color: colors.textSecondary },
   tall: { alignItems: 'flex-start' },
   input: {
-    ...inputText,
+    ...inputTextStyle,
     flex: 1,
     minWidth: 0,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingHorizontal: space.m,
     paddingVertical: 0,
   },

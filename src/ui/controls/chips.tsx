@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { Dot } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { type ColorPair, colors, hues, radius, space, TOUCH } from '../basics/theme';
+import { type ColorPair, colors, hues, MIN_TOUCH_SIZE, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
 type ChipProps = {
@@ -177,7 +177,7 @@ export function CycleChip<Value extends string>({ options, value, onChange }: Cy
 }
 
 const styles = StyleSheet.create({
-  touch: { minHeight: TOUCH, justifyContent: 'center', flexShrink: 0, maxWidth: '100%' },
+  touch: { minHeight: MIN_TOUCH_SIZE, justifyContent: 'center', flexShrink: 0, maxWidth: '100%' },
   chip: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -4,14 +4,14 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { CountBadge, Dot } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, iconSize, radius, shadow, space, type Tone, TOUCH } from '../basics/theme';
+import { colors, hues, iconSize, MIN_TOUCH_SIZE, radius, shadow, space, type Tone } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
 /** Controls that float over a map. */
 
 const BUTTON_SIZE = 52;
 /** Width of the button column at the right edge. Other controls have to end to the left of it. */
-export const MAP_BUTTON_COLUMN = BUTTON_SIZE + space.m + space.s;
+export const MAP_BUTTON_COLUMN_WIDTH = BUTTON_SIZE + space.m + space.s;
 
 type MapButtonProps = {
   icon: IconName;
@@ -70,7 +70,7 @@ export function MapPill({ text, tone = 'neutral', icon, onPress }: MapPillProps)
     <Touchable
       onPress={onPress}
       aria-label={text}
-      hitSlop={(TOUCH - PILL_HEIGHT) / 2}
+      hitSlop={(MIN_TOUCH_SIZE - PILL_HEIGHT) / 2}
       style={[styles.floating, styles.pill]}
     >
       {content}

@@ -3,7 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { Dot } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, space, type Tone, TOUCH } from '../basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, space, type Tone } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from '../controls/Button';
 
@@ -86,9 +86,14 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.m,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingHorizontal: space.l,
   },
   text: { flex: 1, paddingVertical: space.s },
-  action: { minHeight: TOUCH, minWidth: TOUCH, alignItems: 'center', justifyContent: 'center' },
+  action: {
+    minHeight: MIN_TOUCH_SIZE,
+    minWidth: MIN_TOUCH_SIZE,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
 });

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Animated, StyleSheet, useWindowDimensions } from 'react-native';
 
 import { Overlay } from '../overlay/Overlay';
-import { usePresence } from '../overlay/OverlayHost';
+import { useOverlayAnimation } from '../overlay/OverlayHost';
 
 type PageSheetProps = {
   /** Read out when it opens. */
@@ -22,7 +22,7 @@ export function PageSheet({ onClose, ...props }: PageSheetProps) {
 }
 
 function Page({ label, children }: Omit<PageSheetProps, 'onClose'>) {
-  const { opacity } = usePresence();
+  const { opacity } = useOverlayAnimation();
   const { height } = useWindowDimensions();
   const translateY = opacity.interpolate({ inputRange: [0, 1], outputRange: [height, 0] });
   return (

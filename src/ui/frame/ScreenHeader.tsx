@@ -4,7 +4,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { CountBadge } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, fixed, hues, iconSize, space, TOUCH } from '../basics/theme';
+import { colors, fixed, hues, iconSize, MIN_TOUCH_SIZE, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from '../controls/Button';
 import { useBarStyle } from './Screen';
@@ -207,7 +207,7 @@ const styles = StyleSheet.create({
   bar: { backgroundColor: colors.surface, borderBottomWidth: 1, borderBottomColor: colors.border },
   blue: { backgroundColor: fixed.blue, borderBottomColor: fixed.blue },
   row: { flexDirection: 'row', alignItems: 'center', minHeight: HEIGHT, paddingHorizontal: EDGE },
-  side: { minWidth: TOUCH + space.s },
+  side: { minWidth: MIN_TOUCH_SIZE + space.s },
   middle: { flex: 1 },
   centred: { alignItems: 'center' },
   first: { paddingLeft: space.m },
@@ -220,8 +220,8 @@ const styles = StyleSheet.create({
   textAction: {
     flexDirection: 'row',
     gap: space.xs,
-    minHeight: TOUCH,
-    minWidth: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
+    minWidth: MIN_TOUCH_SIZE,
     paddingHorizontal: space.s,
     alignItems: 'center',
     justifyContent: 'center',
@@ -229,7 +229,7 @@ const styles = StyleSheet.create({
   tools: { paddingHorizontal: space.s },
   wrapped: { flexWrap: 'wrap', columnGap: space.xs },
   equal: { flex: 1 },
-  byLabel: { flexGrow: 1, minWidth: TOUCH },
+  byLabel: { flexGrow: 1, minWidth: MIN_TOUCH_SIZE },
   labelled: { minHeight: HEIGHT, alignItems: 'center', justifyContent: 'center', gap: 2 },
   count: { position: 'absolute', top: 2, right: 0 },
 });

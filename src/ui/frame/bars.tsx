@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { Text } from '../basics/Text';
-import { colors, space, TOUCH } from '../basics/theme';
+import { colors, MIN_TOUCH_SIZE, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { Button, type ButtonProps } from '../controls/Button';
 import { CheckMark } from '../lists/ListCard';
@@ -96,7 +96,7 @@ const styles = StyleSheet.create({
     borderBottomColor: colors.border,
   },
   marks: { flexDirection: 'row', alignItems: 'center', flexWrap: 'wrap', columnGap: space.l },
-  mark: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
+  mark: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: MIN_TOUCH_SIZE },
   count: { flexGrow: 1, paddingVertical: space.xs },
   actions: { flexDirection: 'row', alignItems: 'center', flexWrap: 'wrap', gap: space.s },
 });

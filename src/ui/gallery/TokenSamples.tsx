@@ -13,7 +13,7 @@ import {
   space,
   Text,
   textStyles,
-  workColors,
+  taskStatusColors,
   type HeaderAction,
   type TextVariant,
   type Tone,
@@ -62,10 +62,10 @@ export function TokenSamples() {
       </Section>
       <Section title="标记" icon="tag">
         <View style={styles.row}>
-          <Badge label="待处理" {...workColors.waiting} />
-          <Badge label="已过期" {...workColors.over} icon="clock" />
-          <Badge label="已完成" {...workColors.done} />
-          <Badge label="已取消" {...workColors.cancelled} />
+          <Badge label="待处理" {...taskStatusColors.waiting} />
+          <Badge label="已过期" {...taskStatusColors.over} icon="clock" />
+          <Badge label="已完成" {...taskStatusColors.done} />
+          <Badge label="已取消" {...taskStatusColors.cancelled} />
           <Badge label="已通过" {...decisionColors.yes} icon="circle-check" />
           {[-3, 2, 6, 20, 90].map((days) => (
             <Badge key={days} label={`${days}天`} {...expiryColors(days)} />

@@ -5,7 +5,7 @@ import { dismissKeyboard } from '@/platform/keyboard';
 
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, inputText, MAX_FONT_SCALE, radius, space, TOUCH } from '../basics/theme';
+import { colors, hues, inputTextStyle, MAX_FONT_SCALE, MIN_TOUCH_SIZE, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
 type PagerProps = {
@@ -143,12 +143,12 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     gap: 6,
-    minWidth: TOUCH,
-    minHeight: TOUCH,
+    minWidth: MIN_TOUCH_SIZE,
+    minHeight: MIN_TOUCH_SIZE,
   },
   jump: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
   box: {
-    ...inputText,
+    ...inputTextStyle,
     width: 56,
     height: 36,
     paddingVertical: 0,

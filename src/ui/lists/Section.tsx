@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, radius, space, TOUCH, type Tone } from '../basics/theme';
+import { colors, hues, radius, space, MIN_TOUCH_SIZE, type Tone } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from '../controls/Button';
 import { copyWithToast } from '../feedback/copy';
@@ -202,7 +202,7 @@ const styles = StyleSheet.create({
   },
   header: { flexDirection: 'row', alignItems: 'center', gap: space.s },
   heading: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: 40 },
-  touch: { minHeight: TOUCH },
+  touch: { minHeight: MIN_TOUCH_SIZE },
   grow: { flex: 1 },
   shrink: { flexShrink: 1 },
   row: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: 40, paddingVertical: space.xs },
@@ -213,5 +213,5 @@ const styles = StyleSheet.create({
   wrap: { flexWrap: 'wrap' },
   label: { width: LABEL_WIDTH },
   value: { flexGrow: 1, flexShrink: 1, flexBasis: VALUE_WIDTH },
-  link: { minHeight: TOUCH, justifyContent: 'center' },
+  link: { minHeight: MIN_TOUCH_SIZE, justifyContent: 'center' },
 });

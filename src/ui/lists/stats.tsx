@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, radius, space, textStyles, TOUCH } from '../basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, radius, space, textStyles } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { ProgressBar } from '../feedback/busy';
 import { Stripe } from './ListCard';
@@ -140,7 +140,7 @@ const styles = StyleSheet.create({
   long: { fontSize: textStyles.title.fontSize },
   label: { flexDirection: 'row', alignItems: 'center', gap: space.xs, maxWidth: '100%' },
   labelText: { flexShrink: 1 },
-  barRow: { gap: 6, minHeight: TOUCH, justifyContent: 'center' },
+  barRow: { gap: 6, minHeight: MIN_TOUCH_SIZE, justifyContent: 'center' },
   barTexts: { flexDirection: 'row', alignItems: 'baseline', gap: space.s },
   barLabel: { flex: 1 },
   percent: { minWidth: 40 },

@@ -10,7 +10,7 @@ import { type ButtonProps, IconButton } from '../controls/Button';
 import { ButtonRow, ScrollingBody } from './CardDialog';
 import { Backdrop } from './CardFrame';
 import { Overlay } from './Overlay';
-import { usePresence } from './OverlayHost';
+import { useOverlayAnimation } from './OverlayHost';
 
 type BottomSheetProps = {
   title?: string;
@@ -54,7 +54,7 @@ function Sheet({
   ownScroll,
   children,
 }: BottomSheetProps) {
-  const { opacity } = usePresence();
+  const { opacity } = useOverlayAnimation();
   const { height } = useWindowDimensions();
   const bottom = useBottomInset();
   const translateY = opacity.interpolate({ inputRange: [0, 1], outputRange: [RISE, 0] });

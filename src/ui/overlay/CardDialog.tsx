@@ -9,7 +9,7 @@ import {
 } from 'react-native';
 
 import { Text } from '../basics/Text';
-import { space, TOUCH } from '../basics/theme';
+import { MIN_TOUCH_SIZE, space } from '../basics/theme';
 import { Button, type ButtonProps, IconButton } from '../controls/Button';
 import { CardFrame } from './CardFrame';
 import { Overlay } from './Overlay';
@@ -110,7 +110,7 @@ const styles = StyleSheet.create({
   header: {
     flexDirection: 'row',
     alignItems: 'center',
-    minHeight: TOUCH + space.s,
+    minHeight: MIN_TOUCH_SIZE + space.s,
     paddingLeft: space.l,
     paddingRight: space.xs,
     paddingTop: space.xs,

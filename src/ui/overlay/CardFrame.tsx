@@ -3,7 +3,7 @@ import { Animated, Pressable, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { colors, dim, radius, shadow, space } from '../basics/theme';
-import { usePresence } from './OverlayHost';
+import { useOverlayAnimation } from './OverlayHost';
 
 type CardFrameProps = {
   children: ReactNode;
@@ -18,7 +18,7 @@ type CardFrameProps = {
 
 /** The white card in the middle of the dimmed screen that all dialogs are drawn in. */
 export function CardFrame({ children, label, onOutside, onInside, maxWidth = 320 }: CardFrameProps) {
-  const { opacity, scale } = usePresence();
+  const { opacity, scale } = useOverlayAnimation();
   const insets = useSafeAreaInsets();
   const card = (
     <Animated.View style={[styles.card, { opacity, transform: [{ scale }] }]}>{children}</Animated.View>
@@ -43,7 +43,7 @@ export function CardFrame({ children, label, onOutside, onInside, maxWidth = 320
 
 /** Darkens the screen beneath a card or sheet and takes the taps beside it. */
 export function Backdrop({ onPress }: { onPress?: () => void }) {
-  const { opacity } = usePresence();
+  const { opacity } = useOverlayAnimation();
   return (
     <Animated.View style={[StyleSheet.absoluteFill, styles.dim, { opacity }]}>
       <Pressable

@@ -13,7 +13,7 @@ const SMALL = 0.9;
 const PresenceContext = createContext<Presence | null>(null);
 
 /** Returns the animated opacity and scale of the surrounding overlay. */
-export function usePresence(): Presence {
+export function useOverlayAnimation(): Presence {
   const presence = use(PresenceContext);
   if (!presence) throw new Error('Sheets and cards are drawn inside an Overlay');
   return presence;

@@ -8,7 +8,7 @@ import { Text } from '../basics/Text';
 import { colors, radius, shadow, space } from '../basics/theme';
 import { SearchBox } from '../controls/SearchBox';
 import { Overlay } from '../overlay/Overlay';
-import { usePresence } from '../overlay/OverlayHost';
+import { useOverlayAnimation } from '../overlay/OverlayHost';
 import type { OverlayMotion } from '../overlay/OverlayLayer';
 import { type DropdownOption, filterOptions, type placeList } from './dropdownRules';
 import { OptionRow } from './OptionRow';
@@ -43,7 +43,7 @@ export function DropdownList(props: DropdownListProps) {
 }
 
 function Panel({ place, options, value, small, searchPlaceholder, onSelect }: DropdownListProps) {
-  const { opacity } = usePresence();
+  const { opacity } = useOverlayAnimation();
   const [search, setSearch] = useState('');
   /** More options follow below. If the lower edge falls exactly between two rows, nothing else shows that. */
   const [goesOn, setGoesOn] = useState(false);

@@ -3,7 +3,7 @@ import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 import { Dot } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, space, textStyles, TOUCH } from '../basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, space, textStyles } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { fieldBox } from '../controls/TextField';
 
@@ -64,7 +64,7 @@ export function DropdownTrigger({
 }
 
 const COMPACT_HEIGHT = 40;
-const COMPACT_SLOP = (TOUCH - COMPACT_HEIGHT) / 2;
+const COMPACT_SLOP = (MIN_TOUCH_SIZE - COMPACT_HEIGHT) / 2;
 
 const styles = StyleSheet.create({
   trigger: { gap: space.s, paddingHorizontal: space.m },

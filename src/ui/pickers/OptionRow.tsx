@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Dot } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, radius, space, TOUCH } from '../basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 
 type OptionRowProps = {
@@ -53,7 +53,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.s,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingHorizontal: space.m,
     paddingVertical: space.s,
   },

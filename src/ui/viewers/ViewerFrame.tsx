@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 
 import { dim, space } from '../basics/theme';
 import { Overlay } from '../overlay/Overlay';
-import { usePresence } from '../overlay/OverlayHost';
+import { useOverlayAnimation } from '../overlay/OverlayHost';
 
 type ViewerFrameProps = {
   onClose: () => void;
@@ -23,7 +23,7 @@ export function ViewerFrame({ onClose, ...props }: ViewerFrameProps) {
 }
 
 function Ground({ ground = dim.picture, children }: Omit<ViewerFrameProps, 'onClose'>) {
-  const { opacity } = usePresence();
+  const { opacity } = useOverlayAnimation();
   return (
     <Animated.View role="dialog" aria-modal style={[styles.fill, { backgroundColor: ground, opacity }]}>
       {children}

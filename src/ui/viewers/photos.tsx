@@ -2,7 +2,7 @@ import { ActivityIndicator, FlatList, StyleSheet, View } from 'react-native';
 
 import { Icon } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, iconSize, radius, space, TOUCH } from '../basics/theme';
+import { colors, hues, iconSize, MIN_TOUCH_SIZE, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { Picture } from './Picture';
 
@@ -163,10 +163,10 @@ const styles = StyleSheet.create({
   },
   remove: {
     position: 'absolute',
-    top: -OUT - (TOUCH - CROSS) / 2,
-    right: -OUT - (TOUCH - CROSS) / 2,
-    width: TOUCH,
-    height: TOUCH,
+    top: -OUT - (MIN_TOUCH_SIZE - CROSS) / 2,
+    right: -OUT - (MIN_TOUCH_SIZE - CROSS) / 2,
+    width: MIN_TOUCH_SIZE,
+    height: MIN_TOUCH_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
   },

@@ -1,7 +1,7 @@
 import { useRootNavigationState } from 'expo-router';
 import { useEffect, useEffectEvent } from 'react';
 
-import { takesCameraOpening } from '@/core/start/cameraAutoOpen';
+import { claimCameraOpening } from '@/core/start/cameraAutoOpen';
 import { useCameraOpening } from '@/core/start/useCameraOpening';
 import { useUpdateOffers } from '@/core/update/useUpdateOffers';
 import { NotifyingTabs } from '@/features/reminders/notifications/NotifyingTabs';
@@ -11,7 +11,7 @@ export default function NetworkTabs() {
   const openCamera = useCameraOpening();
   const navigation = useRootNavigationState();
   const begin = useEffectEvent(async () => {
-    if (await takesCameraOpening('network')) openCamera();
+    if (await claimCameraOpening('network')) openCamera();
   });
 
   // Asks after each navigation whether to open the camera.

@@ -50,7 +50,7 @@ export async function writePieces(uri: string, work: (put: Sink) => Promise<void
 }
 
 /** Like `writePieces`, but an existing file is replaced only once the new one is complete. */
-export const writeWhole = (uri: string, work: (put: Sink) => Promise<void>): Promise<void> =>
+export const writeAtomically = (uri: string, work: (put: Sink) => Promise<void>): Promise<void> =>
   inTurn(uri, async () => {
     const partial = `${uri}.part`;
     const { exists } = await fileInfo(uri);
@@ -64,7 +64,7 @@ export const writeWhole = (uri: string, work: (put: Sink) => Promise<void>): Pro
   });
 
 export const writeBytesChunked = (uri: string, bytes: Uint8Array): Promise<void> =>
-  writeWhole(uri, async (put) => {
+  writeAtomically(uri, async (put) => {
     for (let at = 0; at < bytes.length; at += CHUNK_BYTES) await put(bytes.subarray(at, at + CHUNK_BYTES));
   });
 

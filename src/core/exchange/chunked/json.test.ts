@@ -9,7 +9,7 @@ import {
 } from '@/platform/fileSystem/index.node';
 
 import { joinBytes } from '../../lib/bytes';
-import { putJson, takeJson, writeJsonChunked } from './json';
+import { parseJsonFrom, writeJsonChunked, writeJsonTo } from './json';
 
 const VALUE = {
   empty: [],
@@ -19,7 +19,7 @@ const VALUE = {
 };
 
 const inPieces = (text: string, size: number) =>
-  takeJson(async (put) => {
+  parseJsonFrom(async (put) => {
     const bytes = new TextEncoder().encode(text);
     for (let at = 0; at < bytes.length; at += size) await put(bytes.subarray(at, at + size));
   });
@@ -27,7 +27,7 @@ const inPieces = (text: string, size: number) =>
 it.each([0, 2])('writes the same text as JSON.stringify with an indent of %i', async (indent) => {
   for (const value of [VALUE, {}]) {
     const pieces: Uint8Array[] = [];
-    await putJson((bytes) => void pieces.push(bytes), value, { isIndented: indent > 0 });
+    await writeJsonTo((bytes) => void pieces.push(bytes), value, { isIndented: indent > 0 });
     expect(new TextDecoder().decode(joinBytes(pieces))).toBe(JSON.stringify(value, null, indent));
   }
 });

@@ -1,4 +1,4 @@
-import { readPieces, type Sink, utf8Encode, withReader, writeWhole } from './files';
+import { readPieces, type Sink, utf8Encode, withReader, writeAtomically } from './files';
 import { JsonAssembler } from './JsonAssembler';
 
 /** Reads and writes JSON objects element by element, so that their whole text is never in memory. */
@@ -35,18 +35,18 @@ interface Writing {
   fill?: (text: string) => Promise<string>;
 }
 
-export async function putJson(put: Sink, object: object, { isIndented = false, fill }: Writing = {}) {
+export async function writeJsonTo(put: Sink, object: object, { isIndented = false, fill }: Writing = {}) {
   for (const piece of piecesOf(object, isIndented)) await put(utf8Encode(fill ? await fill(piece) : piece));
 }
 
 export const writeJsonChunked = (uri: string, object?: object | null, writing?: Writing): Promise<void> =>
-  writeWhole(uri, (put) => putJson(put, object ?? {}, writing));
+  writeAtomically(uri, (put) => writeJsonTo(put, object ?? {}, writing));
 
 /**
  * Parses the UTF-8 JSON text that `source` passes on; throws a `SyntaxError` if it is invalid. `as` converts
  * each list element as soon as it is read, to save memory.
  */
-export async function takeJson(
+export async function parseJsonFrom(
   source: (put: Sink) => Promise<void>,
   as?: (element: unknown) => unknown,
 ): Promise<unknown> {
@@ -66,4 +66,4 @@ export async function takeJson(
 }
 
 export const readJsonChunked = (uri: string): Promise<unknown> =>
-  withReader(uri, (file) => takeJson((put) => readPieces(file, put)));
+  withReader(uri, (file) => parseJsonFrom((put) => readPieces(file, put)));

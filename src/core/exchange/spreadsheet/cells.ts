@@ -50,7 +50,7 @@ const TOTAL = /(?:[总合小共累]计|汇总)(?![\u4e00-\u9fa5a-z])|^.{0,2}共\
 const REMARK = /^(?:【.*】$|(?:制表|填[表报]|审核|备?注|说明).{0,3}[:：])/;
 
 /** Tells whether a row that begins with this text is a heading, total, author's name or remark. */
-export const isAside = (text: string): boolean =>
+export const isNonDataRow = (text: string): boolean =>
   [TOTAL, REMARK].some((beginning) => beginning.test(text.replace(/\s/g, '')));
 
 const DAY = /^(\d{4}|\d\d(?=[.年]))[-/.年](\d{1,2})[-/.月](\d{1,2})[日号]?(?:[T\s]*\d{1,2}[:：]\d{2}.*)?$/;

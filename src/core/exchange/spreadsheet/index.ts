@@ -6,7 +6,7 @@
  *
  *     await shareNewFile({ name: '名单.xlsx', content: await writeSpreadsheet(sheets), type: XLSX_TYPE });
  */
-export { type Cell, cellDay, cellDigits, cellTime, digitsOf, isAside } from './cells';
+export { type Cell, cellDay, cellDigits, cellTime, digitsOf, isNonDataRow } from './cells';
 export { decodeUtf8 } from './csv';
 export { titlesRow } from './layout';
 export { readSpreadsheet, recordOf, recordsOf, type Sheet, type SheetRecord, titlesOf } from './reading';

@@ -1,6 +1,6 @@
 import type { Range } from '@e965/xlsx';
 
-import { type Cell, cellDigits, EMPTY_CELL, isAside, isFilled } from './cells';
+import { type Cell, cellDigits, EMPTY_CELL, isFilled, isNonDataRow } from './cells';
 
 /** False for a remark such as "制表：王磊". */
 const mayBeTitle = (cell: Cell): boolean => isFilled(cell) && !/[:：]./.test(cellDigits(cell));
@@ -70,7 +70,8 @@ const isNumber = (cell: Cell): boolean => /^\d{0,3}$/.test(cellDigits(cell));
  * look like another customer.
  */
 function fillLines(rows: readonly Cell[][], merges: readonly Range[], titles: readonly Cell[]): void {
-  const isLine = (row: readonly Cell[]) => !row.every(isNumber) && !isAside(cellDigits(row.find(isFilled)));
+  const isLine = (row: readonly Cell[]) =>
+    !row.every(isNumber) && !isNonDataRow(cellDigits(row.find(isFilled)));
   const lines = rows.map((row) => (isLine(row) ? row : null));
   for (const { s: first, e: last } of merges) {
     const cell = rows[first.r]?.[first.c];

@@ -1,6 +1,6 @@
 import { Zip, ZipPassThrough } from 'fflate';
 
-import { type Sink, writeWhole } from '../chunked/files';
+import { type Sink, writeAtomically } from '../chunked/files';
 
 export interface ZipWriter {
   /** Adds an uncompressed entry: bytes, or a function that writes them. A name ending in "/" is a folder. */
@@ -16,7 +16,7 @@ export const writeZip = (
   work: (zip: ZipWriter) => Promise<void>,
   limits = LIMITS,
 ): Promise<void> =>
-  writeWhole(uri, async (put) => {
+  writeAtomically(uri, async (put) => {
     const made: Uint8Array[] = [];
     let bytes = 0;
     let entries = 0;

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 
 import { Text } from '@/ui/basics/Text';
-import { colors, hues, space, TOUCH } from '@/ui/basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, space } from '@/ui/basics/theme';
 import { Touchable } from '@/ui/basics/Touchable';
 import { CheckMark } from '@/ui/lists/ListCard';
 
@@ -34,7 +34,7 @@ export function AgreementRow({ title, isTicked, onTick, onOpen }: AgreementRowPr
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row' },
-  part: { flexDirection: 'row', alignItems: 'center', minHeight: TOUCH },
+  part: { flexDirection: 'row', alignItems: 'center', minHeight: MIN_TOUCH_SIZE },
   text: { paddingLeft: space.s },
   link: { flexShrink: 1 },
 });

@@ -7,7 +7,7 @@ import { copyText } from '@/platform/clipboard';
 import { openLink } from '@/platform/linking';
 import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
-import { colors, hues, radius, space, TOUCH } from '@/ui/basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, radius, space } from '@/ui/basics/theme';
 import { Touchable } from '@/ui/basics/Touchable';
 import { useAlert } from '@/ui/dialogs/AlertProvider';
 import { Screen } from '@/ui/frame/Screen';
@@ -137,7 +137,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.m,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingHorizontal: space.l,
     paddingVertical: space.s,
     borderRadius: radius.card,
@@ -146,7 +146,12 @@ const styles = StyleSheet.create({
   tipText: { flex: 1 },
   /** The emoji is kept as invisible text behind the icon, since not every device can display it. */
   undrawn: { position: 'absolute', opacity: 0 },
-  link: { alignSelf: 'center', minHeight: TOUCH, paddingHorizontal: space.l, justifyContent: 'center' },
+  link: {
+    alignSelf: 'center',
+    minHeight: MIN_TOUCH_SIZE,
+    paddingHorizontal: space.l,
+    justifyContent: 'center',
+  },
   footer: { marginTop: 'auto', alignItems: 'center' },
   address: { minHeight: 36, paddingHorizontal: space.l, justifyContent: 'center' },
 });

@@ -4,12 +4,12 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { dragProps, noScrolling } from '@/ui/basics/dragProps';
 import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
-import { colors, hues, radius, textStyles, TOUCH } from '@/ui/basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, radius, textStyles } from '@/ui/basics/theme';
 
 import { Drag, type CaptchaAnswer } from './drag';
 
 const HEIGHT = 48;
-const INSET = (HEIGHT - TOUCH) / 2;
+const INSET = (HEIGHT - MIN_TOUCH_SIZE) / 2;
 /** Distance from the end at which the handle counts as having reached it. */
 const END_SLACK = 2;
 /** Keeps the line when the hint disappears, so that the content below doesn't move. */
@@ -108,8 +108,8 @@ const styles = StyleSheet.create({
   handle: {
     position: 'absolute',
     top: INSET,
-    width: TOUCH,
-    height: TOUCH,
+    width: MIN_TOUCH_SIZE,
+    height: MIN_TOUCH_SIZE,
     borderRadius: radius.field - INSET,
     alignItems: 'center',
     justifyContent: 'center',

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { AGREEMENTS } from '@/core/start/agreements';
 import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
-import { colors, hues, radius, space, TOUCH } from '@/ui/basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, radius, space } from '@/ui/basics/theme';
 import { Touchable } from '@/ui/basics/Touchable';
 import { Button } from '@/ui/controls/Button';
 import { PasswordInput, TextField } from '@/ui/controls/TextField';
@@ -134,7 +134,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.s,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingHorizontal: space.m,
     borderRadius: radius.field,
     backgroundColor: hues.primary.tint,

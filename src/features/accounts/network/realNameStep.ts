@@ -1,6 +1,6 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { getNetUser, saveNetUser, sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck, getNetUser, saveNetUser } from '@/core/session/netToken';
 import { currentUser, userName } from '@/core/session/signedIn';
 
 const MOBILE = /^1\d{10}$/;
@@ -13,7 +13,7 @@ export async function suggestedRealName(): Promise<string> {
 
 /** Throws an error with the text to show when the backend refuses the name or can't be reached. */
 export async function saveRealName(name: string): Promise<void> {
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   const answer = await apiFetch('/api/v1/user/me', {
     method: 'PATCH',
     body: JSON.stringify({ real_name: name }),

@@ -7,7 +7,7 @@ import { sqliteFile } from '@/platform/sqlite/index.node';
 import { getLocalPhotoRecordsOnly } from '@/records/photos';
 
 import { saveRealName, suggestedRealName } from '../network/realNameStep';
-import { failureText, forgetPhone, openNetworkEdition } from './offlineEntry';
+import { clearForNewPhoneNumber, failureText, openNetworkEdition } from './offlineEntry';
 
 const company = await companyForTests();
 const PHONE = '13900000002';
@@ -40,12 +40,12 @@ it('changing the phone number erases all offline data, or fails', async () => {
   leads.exec("CREATE TABLE outcall_customers (id TEXT); INSERT INTO outcall_customers VALUES ('1')");
 
   keyValueFaults.fail = (_, key) => key === 'userPhone';
-  await forgetPhone().then(
+  await clearForNewPhoneNumber().then(
     () => expect.unreachable(),
     () => undefined,
   );
   keyValueFaults.fail = null;
-  await forgetPhone();
+  await clearForNewPhoneNumber();
   expect(leads.prepare('SELECT * FROM outcall_customers').all()).toEqual([]);
   const emptied = [
     'listed_customers',

@@ -43,7 +43,7 @@ export async function openNetworkEdition(): Promise<string> {
  * Clears the phone for another phone number: the records of the offline edition and its user. Changes still
  * waiting for the backend stay. Throws unless everything was deleted.
  */
-export async function forgetPhone(): Promise<void> {
+export async function clearForNewPhoneNumber(): Promise<void> {
   // When opened from the network edition's sign-in, this would otherwise delete the drafts of the user who has
   // just signed out there.
   await setAppMode('offline');

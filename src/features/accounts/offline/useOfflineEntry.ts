@@ -8,7 +8,7 @@ import { useAlert } from '@/ui/dialogs/AlertProvider';
 
 import { useAuth } from '../AuthProvider';
 import { isStoppedByUpdate } from '../entry/updateGate';
-import { failureText, forgetPhone, logSignIn, openNetworkEdition } from './offlineEntry';
+import { clearForNewPhoneNumber, failureText, logSignIn, openNetworkEdition } from './offlineEntry';
 import { hasRealName, isPlaceholderName, resolveRealName, setRealNameForPhone } from './realNames';
 
 const { title: AGREEMENT, flag: agreedFlag } = AGREEMENTS.offline;
@@ -107,7 +107,7 @@ export function useOfflineEntry() {
   const handleChangePhone = async () => {
     setForgetting(true);
     try {
-      await forgetPhone();
+      await clearForNewPhoneNumber();
       await auth.logout();
       setPhone('');
       setDialog(null);

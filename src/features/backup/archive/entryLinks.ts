@@ -6,7 +6,7 @@ import { isDataUri } from '@/records/files/persistentUri';
 import { addressesOf, turnAddresses } from '../data/addresses';
 import { type BackupData, listOf, type Lists, type Member } from '../data/backupData';
 import { lastPartOf } from '../fileNames';
-import { FILES, nameGiver, PHOTOS } from './names';
+import { FILES, PHOTOS, uniqueNamer } from './names';
 
 /** Links the records in `data.json` to the files in the archive, and back to the files on this phone. */
 
@@ -39,7 +39,7 @@ function withNames(member: Naming, record: Fields, photoNames: ReadonlyMap<strin
  */
 function fileEntriesOf(data: Lists, photoNames: ReadonlyMap<string, string>): Map<string, string> {
   const entries = new Map<string, string>();
-  const give = nameGiver();
+  const give = uniqueNamer();
   for (const member of MAPPED) {
     for (const { address, field } of listOf(data, member).flatMap((one) => addressesOf(member, one))) {
       if (field === 'remoteUri' || isDataUri(address) || entries.has(address)) continue;

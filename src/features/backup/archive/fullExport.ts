@@ -1,4 +1,4 @@
-import { putJson } from '@/core/exchange/chunked/json';
+import { writeJsonTo } from '@/core/exchange/chunked/json';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { writeZip } from '@/core/exchange/zip';
 import { documentFolder, fileInfo } from '@/platform/fileSystem';
@@ -13,7 +13,7 @@ import { minuteStamp, ZIP_TYPE } from '../fileNames';
 import { recordBackup } from '../logs/operations';
 import { linkedToEntries } from './entryLinks';
 import { FILES, PHOTOS } from './names';
-import { FilePacker, type OnProgress, reporting } from './packing';
+import { FilePacker, type OnProgress, progressReporter } from './packing';
 import { buildPhotoPathMapping, photoItemsOf } from './photoItems';
 
 /** All records with their photos and attachments in one archive. */
@@ -33,7 +33,7 @@ export async function writeFullBackup(
   onProgress?: OnProgress,
   withheld?: readonly Member[],
 ): Promise<FullBackup> {
-  const report = reporting(onProgress);
+  const report = progressReporter(onProgress);
   report(10, '正在收集数据...');
   const data = await readLists([...ARCHIVE_MEMBERS, ...LAST_MEMBERS, 'customerFiles'], {
     withheld,
@@ -58,7 +58,7 @@ export async function writeFullBackup(
   await writeZip(uri, async (zip) => {
     await zip.add(PHOTOS);
     await zip.add(DATA_ENTRY, (put) =>
-      putJson(put, asExportData(linked, ARCHIVE_MEMBERS), { isIndented: true, fill: withMarkedPictures }),
+      writeJsonTo(put, asExportData(linked, ARCHIVE_MEMBERS), { isIndented: true, fill: withMarkedPictures }),
     );
     const packer = new FilePacker(zip);
     let processed = 0;

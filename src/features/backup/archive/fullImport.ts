@@ -2,12 +2,12 @@ import { readZip, type ZipEntry } from '@/core/exchange/zip';
 import type { Fields } from '@/records/base/fields';
 
 import { countOf } from '../data/backupData';
-import { prepareEvents } from '../data/restoredEvents';
+import { prepareEventRestore } from '../data/restoredEvents';
 import { checkedExportData, INVALID_DATA } from '../data/check';
-import { addFromExport, rehearseMerge, relinkMissingFiles, replaceByExport } from '../data/importing';
+import { addFromExport, checkMerge, relinkMissingFiles, replaceByExport } from '../data/importing';
 import { importFromFile } from '../data/jsonExport';
 import { type ImportStats, statsOf } from '../data/rules';
-import { errorText, logging } from '../failures';
+import { errorText, logErrors } from '../failures';
 import { recordImport } from '../logs/operations';
 import { remapPhotoPaths, withoutPictures } from './entryLinks';
 import { DATA_ENTRY } from './fullExport';
@@ -49,7 +49,7 @@ const unpack = (uri: string, mode: string) =>
     const readData = async (there: { has(entry: string): boolean }) =>
       checkedExportData(await dataOf(entries, INVALID_DATA, withoutPictures(there)));
     let data = await readData(new Set(files.map(({ name }) => name)));
-    if (mode === 'merge') await rehearseMerge(data);
+    if (mode === 'merge') await checkMerge(data);
     const { addresses, skipped } = await restoreFiles(files, '[importFromZIP]');
     // If a file is damaged, its picture may still be in the record.
     if (skipped > 0) data = await readData(addresses);
@@ -62,7 +62,7 @@ const unpack = (uri: string, mode: string) =>
 export async function importFromZIP(uri: string, mode = 'overwrite'): Promise<ArchiveImport> {
   try {
     const { data, skippedFiles } = await unpack(uri, mode);
-    const restoreEvents = await prepareEvents();
+    const restoreEvents = await prepareEventRestore();
     const customers = countOf(data, 'customers');
     const stats =
       mode === 'overwrite'
@@ -79,7 +79,7 @@ export async function importFromZIP(uri: string, mode = 'overwrite'): Promise<Ar
 
 /** Overwrites with an archive or a JSON export, as the address ends. Offered to screens; none calls it. */
 export const importFileAuto = (uri: string): Promise<void> =>
-  logging('Import failed:', async () => {
+  logErrors('Import failed:', async () => {
     if (uri.endsWith('.zip')) await importFromZIP(uri);
     else if (uri.endsWith('.json')) await importFromFile(uri);
     else throw new Error('Unsupported file format');

@@ -19,7 +19,7 @@ export const numberedName = (name: string, attempt: number): string =>
   attempt === 1 ? name : name.replace(/(\.\w+)?$/, `_${attempt}$1`);
 
 /** Returns a function that makes names safe and unique. */
-export function nameGiver(): (wanted: string) => string {
+export function uniqueNamer(): (wanted: string) => string {
   const given = new Set<string>();
   const attempts = new Map<string, number>();
   return (wanted) => {

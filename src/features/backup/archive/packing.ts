@@ -14,7 +14,7 @@ export interface ExportProgress {
 
 export type OnProgress = (progress: ExportProgress) => void;
 
-export const reporting =
+export const progressReporter =
   (onProgress?: OnProgress) =>
   (current: number, stage: string): void =>
     onProgress?.({ current, total: 100, stage });

@@ -3,7 +3,7 @@ import { type Fields, hasValue, plainText } from '@/records/base/fields';
 import { addressesOf } from '../data/addresses';
 import { type BackupData, listOf, type Lists, type Member } from '../data/backupData';
 import { readLists } from '../data/collecting';
-import { nameGiver } from './names';
+import { uniqueNamer } from './names';
 
 /** The photos that both archives hold in `photos/`, and their names there. */
 
@@ -102,7 +102,7 @@ export function buildZipPhotoFileName(item: PhotoPathItem, number: number): stri
 /** Returns a name for each distinct path, made from its first item. */
 export function buildPhotoPathMapping(items: readonly PhotoPathItem[]): Map<string, string> {
   const names = new Map<string, string>();
-  const give = nameGiver();
+  const give = uniqueNamer();
   for (const item of items) {
     if (!names.has(item.path)) names.set(item.path, give(buildZipPhotoFileName(item, names.size)));
   }

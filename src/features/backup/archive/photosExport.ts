@@ -1,18 +1,18 @@
-import { putJson } from '@/core/exchange/chunked/json';
+import { writeJsonTo } from '@/core/exchange/chunked/json';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { writeZip } from '@/core/exchange/zip';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder, listFolder, removeFile } from '@/platform/fileSystem';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import { withMarkedPictures } from '@/records/customers';
 
 import { FORMAT_VERSION, listOf } from '../data/backupData';
 import { type Gaps, gapsOf } from '../data/gaps';
-import { logging } from '../failures';
+import { logErrors } from '../failures';
 import { ZIP_TYPE } from '../fileNames';
 import { buildPhotoManifest, PHOTO_MANIFEST_NAME, type PhotoManifest } from './manifest';
 import { PHOTOS } from './names';
-import { FilePacker, type OnProgress, reporting } from './packing';
+import { FilePacker, type OnProgress, progressReporter } from './packing';
 import { allPhotoItemsOf, buildPhotoPathMapping, readPhotoOwners } from './photoItems';
 
 /** The photos without the records, with a manifest that tells whose they are. */
@@ -20,7 +20,7 @@ import { allPhotoItemsOf, buildPhotoPathMapping, readPhotoOwners } from './photo
 export function customerNames(customers: readonly Fields[]): (id: string) => string | undefined {
   const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
   return (id) =>
-    firstFilled(byId.get(id) ?? {}, 'shop_sign_name', 'company_name', 'name', 'contact_name') as string;
+    firstTruthy(byId.get(id) ?? {}, 'shop_sign_name', 'company_name', 'name', 'contact_name') as string;
 }
 
 /** Returns the photo records by picture address. Of several with the same picture, the first one counts. */
@@ -43,7 +43,7 @@ async function removeEarlier(): Promise<void> {
 }
 
 async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string; gaps: Gaps }> {
-  const report = reporting(onProgress);
+  const report = progressReporter(onProgress);
   report(10, '正在收集照片...');
   const data = await readPhotoOwners(['photoRecords'], { isMarked: true });
   const items = allPhotoItemsOf(data);
@@ -74,7 +74,7 @@ async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string
       entries,
     };
     await zip.add(PHOTO_MANIFEST_NAME, (put) =>
-      putJson(put, manifest, { isIndented: true, fill: withMarkedPictures }),
+      writeJsonTo(put, manifest, { isIndented: true, fill: withMarkedPictures }),
     );
     report(85, '正在生成 ZIP 文件...');
     report(95, '正在保存文件...');
@@ -89,7 +89,7 @@ export const exportPhotosOnly = async (onProgress?: OnProgress): Promise<string>
 
 /** Exports and shares the photos. Returns what the archive lacks. */
 export const exportPhotosOnlyAndShare = (onProgress?: OnProgress): Promise<Gaps> =>
-  logging('Export photos only failed:', async () => {
+  logErrors('Export photos only failed:', async () => {
     const { uri, gaps } = await writePhotoArchive(onProgress);
     await shareFile(uri, { mimeType: ZIP_TYPE, dialogTitle: '导出 CRM 照片' });
     return gaps;

@@ -12,7 +12,7 @@ import {
   readMarkedVisitsOnPhone,
 } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
-import { ownMark, type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
+import { ownerFields, type PhotoRecord, readPhotoRecordsOnPhone, savePhotoRecords } from '@/records/photos';
 
 import { relinkPhotos } from '../data/importing';
 import { isPrivateAddress } from '../data/ownStorage';
@@ -86,7 +86,7 @@ function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
 async function addPhotoRecords(links: readonly Link[]): Promise<void> {
   const present = await withTimeout(readPhotoRecordsOnPhone(), LIST_MS, '拍照记录读取超时');
   const made = new Set(present.map(({ photoUri, boundCustomerId }) => `${photoUri} ${boundCustomerId}`));
-  const mark = await ownMark();
+  const mark = await ownerFields();
   const added = links
     .filter(({ uri, owner }) => !made.has(`${uri} ${owner?.id}`))
     .map((link) => ({ ...recordOf(link), ...mark }));

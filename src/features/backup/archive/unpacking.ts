@@ -1,5 +1,5 @@
 import { withReader, writePieces } from '@/core/exchange/chunked/files';
-import { takeJson } from '@/core/exchange/chunked/json';
+import { parseJsonFrom } from '@/core/exchange/chunked/json';
 import type { ZipEntry } from '@/core/exchange/zip';
 import { inTurn } from '@/core/lib/async';
 import { listFolder, makeFolder } from '@/platform/fileSystem';
@@ -12,7 +12,7 @@ export const entryNamed = (entries: readonly ZipEntry[], name: string): ZipEntry
   entries.find((entry) => entry.name === name);
 
 export const jsonOf = (entry: ZipEntry, as?: (element: unknown) => unknown): Promise<unknown> =>
-  takeJson(entry.read, as);
+  parseJsonFrom(entry.read, as);
 
 export const filesUnder = (entries: readonly ZipEntry[], ...folders: string[]): ZipEntry[] =>
   entries.filter(({ name }) => !name.endsWith('/') && folders.some((folder) => name.startsWith(folder)));

@@ -44,7 +44,7 @@ async function moveFollowUp(customer: Fields, eventId: string): Promise<void> {
 }
 
 /** Called before an import. The returned function updates the calendar after it. Neither throws. */
-export async function watchEvents(isNetwork: boolean): Promise<() => Promise<void>> {
+export async function prepareCalendarUpdate(isNetwork: boolean): Promise<() => Promise<void>> {
   const events = await getOfflineCalendarSyncMap();
   const customers = (await readLocalCustomersRaw().catch(() => []))
     .map((customer) => ({

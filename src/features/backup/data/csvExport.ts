@@ -2,13 +2,13 @@ import { utf8Encode, writeBytesChunked } from '@/core/exchange/chunked/files';
 import { shareFile } from '@/core/exchange/fileSharing';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
-import { countedPrice, customerColumns, pricingModeOf, storedRemark } from '@/records/base/customerFields';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { customerColumns, priceInUse, pricingModeOf, storedRemark } from '@/records/base/customerFields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import { readAllCustomers } from '@/records/customers';
 import { getLocalOutcallCustomers } from '@/records/leads';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
-import { logging } from '../failures';
+import { logErrors } from '../failures';
 
 /** Customers and leads as tables for a spreadsheet program. Offered to screens; none calls it. */
 
@@ -19,7 +19,7 @@ type Columns = Readonly<Record<string, Cell>>;
 const field =
   (...names: string[]): Cell =>
   (record) =>
-    firstFilled(record, ...names);
+    firstTruthy(record, ...names);
 
 /** Columns of the spreadsheets that this table does not have. */
 const LEFT_OUT = [
@@ -32,7 +32,7 @@ const LEFT_OUT = [
 
 const cellOf = ({ name, kind }: (typeof customerColumns)[number]): Cell => {
   if (name === 'pricing_mode') return (customer) => pricingModeLabel(pricingModeOf(customer));
-  if (kind === 'price') return (customer) => countedPrice(customer, name);
+  if (kind === 'price') return (customer) => priceInUse(customer, name);
   return name === 'remark' ? storedRemark : field(name);
 };
 
@@ -91,7 +91,7 @@ export const exportOutcallCustomersToCSV = (leads?: readonly Fields[] | null): s
 
 /** Both tables in one file. */
 export const exportCustomersCSVAndShare = (): Promise<void> =>
-  logging('Export CSV failed:', async () => {
+  logErrors('Export CSV failed:', async () => {
     const [customers, leads] = await Promise.all([
       readAllCustomers(),
       getLocalOutcallCustomers().catch(() => []),

@@ -16,7 +16,7 @@ import {
   readListedLines,
   readLocalCustomersRaw,
   readLocalVisits,
-  rememberLines,
+  rememberImportedLines,
   saveDraftCustomer,
   saveLocalCustomers,
   saveVisitedCustomer,
@@ -41,7 +41,7 @@ import { getAllLocalData } from './collecting';
 import { appendLocalData, importAllLocalData, mergeLocalData, relinkPhotos } from './importing';
 import { exportToJSON, importFromJSON } from './jsonExport';
 import { isPrivateAddress } from './ownStorage';
-import { prepareEvents } from './restoredEvents';
+import { prepareEventRestore } from './restoredEvents';
 
 beforeEach(() => setAppMode('offline'));
 
@@ -112,7 +112,7 @@ it.each(MODES)(
   async (importing) => {
     const row = { shop_sign_name: '天山超市', phone: '13800000001', address: '喀什市人民西路9号' };
     await importAllLocalData({ customers: [{ id: 'c', ...row }] });
-    await rememberLines([row], 'list');
+    await rememberImportedLines([row], 'list');
     await updateLocalCustomer('c', { address: '喀什市文化路103号' });
     const backup = structuredClone(await getAllLocalData());
     await takeNewPhone();
@@ -477,7 +477,7 @@ it('merging a backup creates no calendar event for a reminder completed since', 
   };
   await importAllLocalData({ reminders: [reminder('r')] });
   await updateLocalReminderStatus('r', 'completed');
-  const restoreEvents = await prepareEvents();
+  const restoreEvents = await prepareEventRestore();
   await mergeLocalData(backup);
   await restoreEvents(backup);
   expect(calendarBook.events.size).toBe(0);

@@ -1,18 +1,18 @@
 import { inTurn, mapInPool, withTimeout } from '@/core/lib/async';
-import { OFFLINE, presentAccount } from '@/core/session/account';
+import { currentAccount, OFFLINE } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { rescheduleAllNotifications } from '@/features/reminders';
 import type { Fields } from '@/records/base/fields';
 import { decryptList, isPiiKeyReady } from '@/records/base/piiCrypto';
-import { withWholeTime } from '@/records/base/fieldTimes';
+import { withTimeForAllFields } from '@/records/base/fieldTimes';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 import type { Customer } from '@/records/base/types';
 import { countVisitsAgain, idsOfOthersDrafts, isDraftLike, withoutMarks } from '@/records/customers';
-import { leadIdsHere, markOutcallDirty } from '@/records/leads';
+import { leadIdMapping, markOutcallDirty } from '@/records/leads';
 
 import { addressesOf, turnAddresses } from './addresses';
 import { type BackupData, EXPORT_MEMBERS, LAST_MEMBERS, listOf, type Member } from './backupData';
-import { watchEvents } from './calendar';
+import { prepareCalendarUpdate } from './calendar';
 import { INVALID_DATA, isImportable } from './check';
 import { isPrivateAddress } from './ownStorage';
 import { isFile, isThere, withOwnPictures } from './pictures';
@@ -81,7 +81,7 @@ const LEAD_IDS: Partial<Record<Member, string>> = {
  */
 async function withLeadIdsHere(orders: readonly Order[]): Promise<readonly Order[]> {
   if (!orders.some(({ member, records }) => LEAD_IDS[member] && records.length > 0)) return orders;
-  const idHere = await leadIdsHere();
+  const idHere = await leadIdMapping();
   return orders.map((order) => {
     const field = LEAD_IDS[order.member];
     if (!field) return order;
@@ -113,7 +113,7 @@ async function admitted({ member, records }: Order): Promise<Fields[]> {
       edition === OFFLINE ? { ...photo, account: OFFLINE } : photo,
     );
   if (member === 'customers') {
-    const [customers, account] = [await withOwnEvents(member, safe), await presentAccount()];
+    const [customers, account] = [await withOwnEvents(member, safe), await currentAccount()];
     const ofOthers = new Set(await idsOfOthersDrafts());
     // Drafts of other accounts on this phone stay as they are. Any other is given the present account, or it
     // would be hidden.
@@ -160,7 +160,7 @@ async function prepare(order: Order, isNetwork: boolean) {
   const own = (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
   const rule = order.rule ?? readableWins(own, isPiiKeyReady());
   const stored = await readOwn(member, incoming);
-  const before = isShared ? stored.map(withWholeTime) : stored;
+  const before = isShared ? stored.map(withTimeForAllFields) : stored;
   if (mode === 'merge') incoming = await withPictures(member, incoming, before);
   const { list, taken, stats } = rule(before, incoming);
   if (taken.length === 0 && list.length === before.length) return { stats };
@@ -181,7 +181,7 @@ const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): 
       if (write) writes.push(write);
       if (!uncounted.includes(order.member)) sum = sumOf(sum, stats);
     }
-    const settleEvents = writes.length > 0 ? await watchEvents(isNetwork) : null;
+    const settleEvents = writes.length > 0 ? await prepareCalendarUpdate(isNetwork) : null;
     try {
       for (const write of writes) await write();
       await countVisitsAgain();
@@ -277,7 +277,7 @@ export async function relinkPhotos(moves: ReadonlyMap<string, string>): Promise<
 const ADDED_FROM_EXPORTS: readonly Member[] = [...MAIN, 'photoRecords', ...LAST];
 
 /** Throws if a merge would fail before its first write. Called before the files of an archive are restored. */
-export async function rehearseMerge(data: BackupData): Promise<void> {
+export async function checkMerge(data: BackupData): Promise<void> {
   const isNetwork = (await getAppMode()) === 'network';
   for (const order of ordersFor(data, ADDED_FROM_EXPORTS, 'merge')) await prepare(order, isNetwork);
 }

@@ -3,7 +3,7 @@ import { shareFile } from '@/core/exchange/fileSharing';
 import { todayKey } from '@/core/lib/dateKeys';
 import { documentFolder } from '@/platform/fileSystem';
 
-import { logging } from '../failures';
+import { logErrors } from '../failures';
 import { checkedExportData } from './check';
 import { collectExportData } from './collecting';
 import { replaceByExport } from './importing';
@@ -13,18 +13,18 @@ import { replaceByExport } from './importing';
 export const exportToJSON = async (): Promise<string> => JSON.stringify(await collectExportData(), null, 2);
 
 export const exportAndShare = (): Promise<void> =>
-  logging('Export failed:', async () => {
+  logErrors('Export failed:', async () => {
     const uri = `${documentFolder}客户数据备份_${todayKey()}.json`;
     await writeJsonChunked(uri, await collectExportData());
     await shareFile(uri, { dialogTitle: '导出 CRM 数据' });
   });
 
 export const importFromJSON = (text: string): Promise<void> =>
-  logging('Import failed:', async () =>
+  logErrors('Import failed:', async () =>
     replaceByExport(checkedExportData(JSON.parse(text.replace(/^\uFEFF/, '')))),
   );
 
 export const importFromFile = (uri: string): Promise<void> =>
-  logging('Import from file failed:', async () =>
+  logErrors('Import from file failed:', async () =>
     replaceByExport(checkedExportData(await readJsonChunked(uri))),
   );

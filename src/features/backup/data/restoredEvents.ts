@@ -88,7 +88,7 @@ async function restoreEvents(data: BackupData, before: ReadonlySet<string>): Pro
  * afterwards and returns how many appointments have none. It does nothing in the network edition, where
  * restored appointments don't show. Neither throws.
  */
-export async function prepareEvents(): Promise<(data: BackupData) => Promise<number>> {
+export async function prepareEventRestore(): Promise<(data: BackupData) => Promise<number>> {
   const before = new Set((await readLocalCustomersRaw().catch(() => [])).map(({ id }) => id));
   return async (data) => {
     if ((await getAppMode()) === 'network') return 0;

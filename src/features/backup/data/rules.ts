@@ -140,7 +140,7 @@ export const incomingWins: Rule = (local, incoming) => {
 const textKeyOf = (record: Fields): unknown => (record.id == null ? record : String(record.id));
 
 /** Keeps stored records and counts them as unchanged. `fill` adds what one lacks, or returns it as it is. */
-export const ownStays =
+export const storedWins =
   (fill: (present: Fields, record: Fields) => Fields): Rule =>
   (local, incoming) => {
     const records = new Map(local.map((record) => [textKeyOf(record), record]));

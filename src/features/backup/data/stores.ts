@@ -54,8 +54,8 @@ import {
   incomingWins,
   newerWins,
   type Outcome,
-  ownStays,
   type Rule,
+  storedWins,
 } from './rules';
 
 type Write = () => Promise<void>;
@@ -208,7 +208,7 @@ export const STORES: Readonly<Record<Member, Store>> = {
       ({ before, list, applyTo }) =>
       () =>
         before ? changePhotoRecords(applyTo as never) : savePhotoRecords(list as never),
-    merge: ownStays(filledPhoto),
+    merge: storedWins(filledPhoto),
   },
   bills: {
     label: '账单',
@@ -225,7 +225,7 @@ export const STORES: Readonly<Record<Member, Store>> = {
       ({ before, list, applyTo }) =>
       () =>
         before ? mergeLocalMessages(applyTo as never) : saveLocalMessages(list as never),
-    merge: ownStays(filledMessage),
+    merge: storedWins(filledMessage),
   },
   leadFollowups: {
     label: '线索跟进记录',

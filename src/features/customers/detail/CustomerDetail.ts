@@ -1,4 +1,4 @@
-import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { shareDocument } from '@/features/photos';
@@ -132,7 +132,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
     this.change({ areVisitsLoading: true });
     try {
       const reading = readShownVisits(id);
-      const isLate = await withTimeout(reading, SCREEN_WAITS_MS, 'no answer yet').then(
+      const isLate = await withTimeout(reading, SCREEN_TIMEOUT_MS, 'no answer yet').then(
         () => false,
         () => !this.current().areVisitsRead,
       );

@@ -4,8 +4,8 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
-import { hasFormAlone } from '@/records/customers';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
+import { opensOnlyInForm } from '@/records/customers';
 import { isSynced } from '@/records/reminders';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -51,7 +51,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
   const [previewed, setPreviewed] = useState<PreviewedFile | null>(null);
 
   const open = async () => {
-    if (await hasFormAlone(params.id ?? '')) router.replace('/customer-create', { editId: params.id });
+    if (await opensOnlyInForm(params.id ?? '')) router.replace('/customer-create', { editId: params.id });
     else await detail.load();
   };
   useOnFocus(() => void open());
@@ -82,7 +82,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
         <ScrollView contentContainerStyle={styles.content}>
           {customer && (
             <>
-              {!state.isReached && <HeldBanner inset onRetry={detail.load} busy={state.isLoading} />}
+              {!state.isReached && <StaleDataBanner inset onRetry={detail.load} busy={state.isLoading} />}
               <IdentityCard customer={customer} actions={actions} />
               {customer.refused && (
                 <View style={styles.banner}>

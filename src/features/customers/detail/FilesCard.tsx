@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { chineseDate } from '@/core/lib/dateText';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import type { CustomerFile } from '@/records/base/types';
 import { Button, colors, hues, Icon, Section, SourceSheet, space, Text, Touchable } from '@/ui';
 
@@ -87,7 +87,7 @@ function FileList({ kind, files, onAdd, onOpen }: FileListProps) {
 }
 
 function FileRow({ file, onOpen }: { file: CustomerFile; onOpen: (file: PreviewedFile) => void }) {
-  const text = (...names: string[]) => (firstFilled(file as unknown as Fields, ...names) ?? '') as string;
+  const text = (...names: string[]) => (firstTruthy(file as unknown as Fields, ...names) ?? '') as string;
   const name = text('file_name');
   const isPdf = file.file_type === 'pdf' || /\.pdf$/i.test(name);
   const uri = text('file_uri', 'local_uri', 'file_path');

@@ -14,12 +14,12 @@ import {
   hues,
   Icon,
   Loading,
+  MIN_TOUCH_SIZE,
   Section,
   showConfirm,
   space,
   SyncBadge,
   Text,
-  TOUCH,
   Touchable,
   useAlert,
 } from '@/ui';
@@ -193,7 +193,7 @@ function VisitRow({ visit, isFirst, operator, onPress, onLongPress }: VisitRowPr
 const StatusBadge = ({ status }: { status: string }) => <Badge label={status} {...getStatusColor(status)} />;
 
 const styles = StyleSheet.create({
-  header: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
+  header: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: MIN_TOUCH_SIZE },
   fill: { flex: 1 },
   empty: { alignItems: 'center', gap: space.s, paddingVertical: space.l },
   visit: {

@@ -1,5 +1,5 @@
 import { pricingModeOf, storedRemark } from '@/records/base/customerFields';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 
 import { flag } from '../form/loadedForm';
@@ -75,7 +75,7 @@ const each = <Name extends string, Value>(names: readonly Name[], read: (name: N
 
 export function customerDetailView(customer: Customer): CustomerDetailView {
   const record: Fields = customer;
-  const text = (...names: string[]) => (firstFilled(record, ...names) ?? null) as string | null;
+  const text = (...names: string[]) => (firstTruthy(record, ...names) ?? null) as string | null;
   return {
     ...each(TEXTS, (name) => text(name)),
     ...each(AMOUNTS, (name) => text(name)),
@@ -94,8 +94,8 @@ export function customerDetailView(customer: Customer): CustomerDetailView {
     site_photos: customer.site_photos || null,
     created_at: text('created_at', 'createdAt', 'lastSavedAt') ?? '',
     updated_at: text('updated_at', 'updatedAt'),
-    created_by: firstFilled(record, 'created_by', 'createdBy'),
-    last_edited_by: firstFilled(record, 'last_edited_by'),
+    created_by: firstTruthy(record, 'created_by', 'createdBy'),
+    last_edited_by: firstTruthy(record, 'last_edited_by'),
     isWaiting: customer._pendingSync === true,
     refused: text('_refused') ?? undefined,
   };

@@ -1,4 +1,4 @@
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import type { Visit } from '@/records/base/types';
 import { visitMoment } from '@/records/customers';
 
@@ -23,7 +23,7 @@ export interface CustomerDetailVisit {
 const FIRST_CONTACT = '初次接触';
 
 function rowFrom(visit: Visit): CustomerDetailVisit {
-  const text = (...names: string[]) => firstFilled(visit as Fields, ...names) as string | undefined;
+  const text = (...names: string[]) => firstTruthy(visit as Fields, ...names) as string | undefined;
   return {
     id: visit.id,
     type: text('visitType', 'visit_type', 'type') ?? '电话拜访',

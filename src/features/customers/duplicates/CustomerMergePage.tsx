@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import { firstFilled } from '@/records/base/fields';
+import { firstTruthy } from '@/records/base/fields';
 import type { DuplicateGroup } from '@/records/duplicates/merge';
 import {
   Banner,
@@ -52,7 +52,7 @@ export function CustomerMergePage() {
     const problem = await mergePair({ primary, secondary });
     setBusy(false);
     if (problem) return showAlert('合并失败', problem);
-    const name = firstFilled(primary, 'shop_sign_name', 'name', 'phone') ?? getCustomerDisplayName(primary);
+    const name = firstTruthy(primary, 'shop_sign_name', 'name', 'phone') ?? getCustomerDisplayName(primary);
     showAlert('合并成功', `已将客户合并到「${String(name)}」`);
     setPair(null);
     reload();

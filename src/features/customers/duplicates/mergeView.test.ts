@@ -5,12 +5,12 @@ import { todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { syncFollowUpEvent } from '@/features/reminders';
-import { syncStored } from '@/features/reminders/appointments/editing/reminderWork';
+import { syncReminderEvent } from '@/features/reminders/appointments/editing/reminderWork';
 import { reminderIn } from '@/features/reminders/testing';
 import { calendarBook } from '@/platform/calendar/index.node';
 import { notifications } from '@/platform/notifications/index.node';
 import { addLocalCustomer, getLocalCustomer } from '@/records/customers';
-import { addLocalReminder, bringEventsInLine, readReminders } from '@/records/reminders';
+import { addLocalReminder, readReminders, updateCalendarEvents } from '@/records/reminders';
 
 import { mergePair } from './mergeView';
 
@@ -26,7 +26,7 @@ it.each(['offline', 'network'])(
     const primary = await addLocalCustomer({ shop_sign_name: '昆仑酒店', status: '有意向' });
     const secondary = await addLocalCustomer({ shop_sign_name: '昆仑宾馆', ...plan });
     const about = { customer_id: secondary.id, customer_name: '昆仑宾馆' };
-    await syncStored(await addLocalReminder(reminderIn(3, { ...about, content: '去签合同' })));
+    await syncReminderEvent(await addLocalReminder(reminderIn(3, { ...about, content: '去签合同' })));
     await syncFollowUpEvent({
       customerId: secondary.id,
       shopSignName: '昆仑宾馆',
@@ -43,7 +43,7 @@ it.each(['offline', 'network'])(
         expect.stringContaining('昆仑酒店'),
       ]);
     });
-    await bringEventsInLine(); // as at the next start
+    await updateCalendarEvents(); // as at the next start
     expect([...calendarBook.events].map(([id, { startAt }]) => [id, startAt])).toEqual(before);
     for (const { title, notes } of calendarBook.events.values()) {
       expect(title).toBe('【Kelvane】拜访 - 昆仑酒店');

@@ -1,5 +1,5 @@
 import { rescheduleAllNotifications } from '@/features/reminders';
-import { firstFilled, lookUp } from '@/records/base/fields';
+import { firstTruthy, lookUp } from '@/records/base/fields';
 import { SealedTextError } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { readAllVisitsCached } from '@/records/customers';
@@ -54,10 +54,10 @@ const STATUS_LABELS = {
 const LONGEST_ADDRESS = 20;
 
 export const getCustomerDisplayName = (customer: Customer): string =>
-  String(firstFilled(customer, 'shop_sign_name', 'company_name', 'name', 'contact_name') ?? '未命名');
+  String(firstTruthy(customer, 'shop_sign_name', 'company_name', 'name', 'contact_name') ?? '未命名');
 
 export const getCustomerPhone = (customer: Customer): string =>
-  String(firstFilled(customer, 'phone', 'contactPerson') ?? '无');
+  String(firstTruthy(customer, 'phone', 'contactPerson') ?? '无');
 
 export function getCustomerAddress({ address }: Customer): string {
   const characters = [...String(address || '无')];

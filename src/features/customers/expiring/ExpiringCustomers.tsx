@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { DEFAULT_WARNING_CONFIG, loadWarningConfig } from '@/features/reminders';
-import { HeldBanner } from '@/records/base/answers/Unanswered';
+import { StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   type ChipOption,
@@ -16,6 +16,7 @@ import {
   Icon,
   List,
   Loading,
+  MIN_TOUCH_SIZE,
   radius,
   RefreshControl,
   Screen,
@@ -26,7 +27,6 @@ import {
   space,
   StatTile,
   Text,
-  TOUCH,
   Touchable,
 } from '@/ui';
 
@@ -109,7 +109,7 @@ export function ExpiringCustomers() {
         ListHeaderComponent={
           <View style={styles.head}>
             {data && (hasFailed || !data.isWhole) && (
-              <HeldBanner inset onRetry={refresh} busy={isRefreshing} />
+              <StaleDataBanner inset onRetry={refresh} busy={isRefreshing} />
             )}
             <WarningBar days={days} onPress={openSettings} />
             <Counters entries={entries} days={days} />
@@ -174,7 +174,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.xs,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingHorizontal: space.m,
     borderRadius: radius.field,
     backgroundColor: hues.warning.tint,

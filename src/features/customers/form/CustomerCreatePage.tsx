@@ -10,7 +10,7 @@ import {
   useSafeSearchParams,
   useSignInTakeover,
 } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { resolvePhotoUri } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -63,7 +63,7 @@ function CreatePage({ params }: { params: Partial<FormParams> }) {
             )}
             {!['loading', 'unread', 'missing'].includes(phase) && (
               <>
-                {!isReached && <HeldBanner inset onRetry={session.refresh} />}
+                {!isReached && <StaleDataBanner inset onRetry={session.refresh} />}
                 <FormSections
                   photoFallback={resolvePhotoUri(params.photoFallbackUri)}
                   needsNote={needsNote}

@@ -1,11 +1,11 @@
 import { changedFields } from '@/records/base/changes';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import { withoutSealed } from '@/records/base/sealedText';
-import { uploadedAs } from '@/records/customers';
+import { addressAfterUpload } from '@/records/customers';
 
 import { type CustomerForm, newCustomerForm } from './customerFormState';
-import { besides, type FormFields } from './FormFields';
-import { earlierDraft, type EditedCustomer, type Filling, type FormOrigin, ownNote } from './openForm';
+import { type FormFields, omitFields } from './FormFields';
+import { earlierDraft, type EditedCustomer, type FormContents, type FormOrigin, ownNote } from './openForm';
 import { fileChanges, type FormChange, isNewNote } from './saving/changes';
 import { saveCustomerFormDraft } from './saving/saveDraft';
 
@@ -25,7 +25,7 @@ export class FormCustomer {
   }
 
   /** Fills in what is stored, except where the user has entered something. */
-  fill({ form, suggested, edited, origin }: Filling): void {
+  fill({ form, suggested, edited, origin }: FormContents): void {
     const { fields } = this;
     // Once the user has begun a note, it contains the visit history as it was then.
     const history = 'content' in fields.entered ? this.edited?.history : undefined;
@@ -33,16 +33,16 @@ export class FormCustomer {
     fields.historyLength = this.edited.history.length;
     this.origin = origin;
     const { visitDate: _, ...undated } = form;
-    fields.fill(fields.isBegun ? undated : form, uploadedAs(edited.draftOf ?? edited.id));
-    if (fields.current().status === fields.untouched.status) fields.suggest(suggested);
+    fields.fill(fields.isBegun ? undated : form, addressAfterUpload(edited.draftOf ?? edited.id));
+    if (fields.current().status === fields.baseline.status) fields.suggest(suggested);
   }
 
   /** The changes to save. Those restored from a draft count as entered by the user. */
   get changes(): FormChange {
     const { fields, edited } = this;
-    const [form, untouched] = [fields.current(), edited?.isDraft ? edited.stored : fields.untouched];
-    const entered = besides(changedFields(form, untouched), fields.suggested);
-    return { form, untouched, edited, entered };
+    const [form, baseline] = [fields.current(), edited?.isDraft ? edited.stored : fields.baseline];
+    const entered = omitFields(changedFields(form, baseline), fields.suggested);
+    return { form, baseline, edited, entered };
   }
 
   /** A note or photo belongs to its day; a draft with only a name can be finished on any day. */
@@ -54,23 +54,23 @@ export class FormCustomer {
 
   /** Saves the form as a draft, or throws. */
   async keepDraft(): Promise<void> {
-    await this.takeEarlierDraft();
+    await this.mergeEarlierDraft();
     const { changes, isDated, origin } = this;
     await saveCustomerFormDraft({ ...changes, isDated, origin, suggested: this.fields.suggested });
   }
 
   /** Merges in the draft that this customer already has, since there can be only one. */
-  private async takeEarlierDraft(): Promise<void> {
+  private async mergeEarlierDraft(): Promise<void> {
     const { edited, fields } = this;
     const earlier = await earlierDraft(fields.current(), edited);
     if (!earlier) return;
     // What a lead or a photo has brought stays, as if it had been entered.
-    if (!edited) fields.untouched = newCustomerForm();
+    if (!edited) fields.baseline = newCustomerForm();
     const { isDated, changes: later } = this;
-    this.fill({ ...earlier, origin: { ...earlier.origin, ...givenFields(this.origin) } });
+    this.fill({ ...earlier, origin: { ...earlier.origin, ...definedFields(this.origin) } });
     if (!isDated) fields.fill({ visitDate: earlier.form.visitDate });
     // A note about another visit is added to that of the earlier draft instead of replacing it.
-    const both = [{ ...earlier, untouched: earlier.edited.stored }, later];
+    const both = [{ ...earlier, baseline: earlier.edited.stored }, later];
     if (!both.every(isNewNote)) return;
     const [first = '', second = ''] = both.map((one) => ownNote(withoutSealed(one.form), one.edited));
     const added = second.replace(edited ? ownNote(withoutSealed(edited.stored), edited) : '', '').trim();

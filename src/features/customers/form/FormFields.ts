@@ -1,7 +1,7 @@
 import { withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { changedFields, refilled } from '@/records/base/changes';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import type { CustomerFile } from '@/records/base/types';
 import { presentId } from '@/records/queue';
 
@@ -14,18 +14,18 @@ type Field = keyof CustomerForm;
 const ARRIVAL_MS = 10_000;
 
 /** Fields that only make sense together: an address and its position, a region and its typed name. */
-export const PLACE = ['address', 'latitude', 'longitude', 'reach', 'formerAddress', 'lookup'] as const;
-export const TOGETHER = [PLACE, ['region', 'customRegion']] as const;
+export const PLACE_FIELDS = ['address', 'latitude', 'longitude', 'reach', 'formerAddress', 'lookup'] as const;
+export const TOGETHER = [PLACE_FIELDS, ['region', 'customRegion']] as const;
 
 /** Lists whose entries are merged one by one. */
-export const LISTS = ['sitePhotos', 'bills', 'contracts'] as const;
-export type PickedList = (typeof LISTS)[number];
+export const LIST_FIELDS = ['sitePhotos', 'bills', 'contracts'] as const;
+export type PickedList = (typeof LIST_FIELDS)[number];
 
 export type ListEntry = string | CustomerFile;
 export const entryKey = (entry: ListEntry): string => (typeof entry === 'string' ? entry : entry.id);
 
 /** Returns the `changes` to fields that aren't in `others`. */
-export const besides = (changes: FormChanges, others: object): FormChanges =>
+export const omitFields = (changes: FormChanges, others: object): FormChanges =>
   Object.fromEntries(Object.entries(changes).filter(([name]) => !(name in others)));
 
 /**
@@ -41,8 +41,8 @@ export class FormFields extends Watched<CustomerForm> {
   /** Length of the visit history in the note, which doesn't count towards the note's limit. */
   historyLength = 0;
 
-  constructor(public untouched: CustomerForm) {
-    super(untouched);
+  constructor(public baseline: CustomerForm) {
+    super(baseline);
   }
 
   /** Applies entries of the user, given as changes or as a function of the current form. */
@@ -50,8 +50,8 @@ export class FormFields extends Watched<CustomerForm> {
     const given = typeof changes === 'function' ? changes(this.current()) : changes;
     if (this.problem && this.problem.field in given) this.problem = null;
     if ('visitDate' in given) this.isDayChosen = true;
-    if (given.status !== undefined && given.status !== this.current().status) this.withdraw();
-    this.suggested = besides(this.suggested, given);
+    if (given.status !== undefined && given.status !== this.current().status) this.removeSuggestions();
+    this.suggested = omitFields(this.suggested, given);
     super.change(given);
   }
 
@@ -60,48 +60,48 @@ export class FormFields extends Watched<CustomerForm> {
    * that a photo has after its upload, so that a photo removed in the meantime stays removed.
    */
   fill(stored: FormChanges, uploaded = (address: string) => address): void {
-    const { untouched, suggested, withoutSuggestions } = this;
+    const { baseline, suggested, withoutSuggestions } = this;
     const keyOf = (entry: unknown) => presentId(uploaded(entryKey(entry as ListEntry)));
-    const next = refilled({ form: withoutSuggestions, untouched }, stored, TOGETHER, LISTS, keyOf);
-    this.untouched = next.untouched;
+    const next = refilled({ form: withoutSuggestions, baseline }, stored, TOGETHER, LIST_FIELDS, keyOf);
+    this.baseline = next.baseline;
     this.suggested = {};
     super.change(next.form);
     // Newly stored values take precedence over suggestions.
     if (next.form.status === withoutSuggestions.status)
-      this.suggest(besides(suggested, changedFields(next.untouched, untouched)));
+      this.suggest(omitFields(suggested, changedFields(next.baseline, baseline)));
   }
 
   /** Fills in defaults for the status, except where the user has entered something. */
   suggest(changes: FormChanges): void {
-    const open = besides(changes, this.entered);
+    const open = omitFields(changes, this.entered);
     this.suggested = { ...this.suggested, ...open };
     super.change(open);
   }
 
   /** Removes what the previous status has suggested; what the user has entered stays. */
-  withdraw(): void {
+  removeSuggestions(): void {
     const { withoutSuggestions, suggested } = this;
     // The region was suggested for the address, not for the status.
-    this.suggested = givenFields({ region: suggested.region });
+    this.suggested = definedFields({ region: suggested.region });
     super.change({ ...withoutSuggestions, ...this.suggested });
   }
 
   /** Returns a function that fills in values found later, except in fields changed since this call. */
-  awaiting(): (found: FormChanges) => void {
-    let untouched = this.current();
+  prepareLateFill(): (found: FormChanges) => void {
+    let baseline = this.current();
     return (found) => {
-      const next = refilled({ form: this.current(), untouched }, found, TOGETHER);
-      untouched = next.untouched;
+      const next = refilled({ form: this.current(), baseline }, found, TOGETHER);
+      baseline = next.baseline;
       this.change(changedFields(next.form, this.current()));
     };
   }
 
   get entered(): FormChanges {
-    return besides(changedFields(this.current(), this.untouched), this.suggested);
+    return omitFields(changedFields(this.current(), this.baseline), this.suggested);
   }
 
   get withoutSuggestions(): CustomerForm {
-    return { ...this.untouched, ...this.entered };
+    return { ...this.baseline, ...this.entered };
   }
 
   /** Whether the user has entered anything. If not, a form left open overnight takes the new date. */
@@ -110,7 +110,7 @@ export class FormFields extends Watched<CustomerForm> {
   }
 
   /** Adds picked photos or files, which may have to be copied first after the picker has closed. */
-  async arrival<List extends PickedList>(list: List, picking: Promise<CustomerForm[List]>): Promise<void> {
+  async addPicked<List extends PickedList>(list: List, picking: Promise<CustomerForm[List]>): Promise<void> {
     const work = picking.then((picked) => this.change((form) => ({ [list]: [...form[list], ...picked] })));
     this.arriving.set(work, list);
     await work.finally(() => this.arriving.delete(work));
@@ -129,7 +129,7 @@ export class FormFields extends Watched<CustomerForm> {
   }
 
   /** Marks a field until it is changed. */
-  blame(problem: Problem): void {
+  showProblem(problem: Problem): void {
     this.problem = problem;
     super.change({});
   }

@@ -12,11 +12,11 @@ import { askToLeave } from './askToLeave';
 import type { CustomerForm } from './customerFormState';
 import { FormCustomer } from './FormCustomer';
 import { FormFields } from './FormFields';
-import { broughtBy, missingIn } from './formRules';
+import { defaultsForMissing, defaultsForStatus } from './formRules';
 import { type FormParams, startOf } from './formStart';
-import { backInCache, Interruption } from './Interruption';
+import { copyToCache, Interruption } from './Interruption';
 import { loadConvertSource, loadCustomerData, type OpenedCustomer } from './openForm';
-import { doubtsAbout } from './saving/duplicates';
+import { duplicateChecks } from './saving/duplicates';
 import { getOperator } from './saving/operator';
 import { saveCustomerForm, type SaveResult } from './saving/saveCustomer';
 import { type Problem, validateCustomerForm } from './saving/validation';
@@ -90,7 +90,7 @@ export class FormSession extends Watched<FormState> {
         this.customer.origin = { photoRecordId: before.photoRecordId };
       },
       isNew: () => !this.customer.stored,
-      restored: backInCache,
+      restored: copyToCache,
       // Added like album photos: the phone may no longer be where the photo was taken.
       add: (picked) => addPhotos(this.fields, Promise.resolve(picked), true),
     });
@@ -142,7 +142,7 @@ export class FormSession extends Watched<FormState> {
     const { editId } = this.params;
     const { visitDate } = startOf(this.params);
     if (!editId && !this.fields.isBegun && visitDate !== this.fields.current().visitDate) {
-      this.fields.withdraw();
+      this.fields.removeSuggestions();
       this.fields.fill({ visitDate });
     }
     const opened = editId ? await loadCustomerData(editId).catch(() => null) : null;
@@ -160,7 +160,7 @@ export class FormSession extends Watched<FormState> {
     const { fields, customer } = this;
     fields.change({ status });
     const form = fields.current();
-    fields.suggest(status === customer.stored?.status ? missingIn(form) : broughtBy(form));
+    fields.suggest(status === customer.stored?.status ? defaultsForMissing(form) : defaultsForStatus(form));
   };
 
   /** Fills in the customer data found in a chat message. */
@@ -226,7 +226,7 @@ export class FormSession extends Watched<FormState> {
   /** Shows a warning and scrolls to the field that caused it. */
   private refuse(problem: Problem): void {
     void this.screen.alert.showWarning('提示', problem.message);
-    this.fields.blame(problem);
+    this.fields.showProblem(problem);
     this.screen.reveal(problem.field);
   }
 
@@ -275,7 +275,7 @@ export class FormSession extends Watched<FormState> {
       });
     const result = await save().catch(async (error: unknown) => {
       if (!(await this.hasLostOriginal())) throw error;
-      return (await this.becomesNew()) ? save() : null;
+      return (await this.offerSavingAsNew()) ? save() : null;
     });
     if (!result) return;
     this.change({ phase: 'saved' });
@@ -288,7 +288,7 @@ export class FormSession extends Watched<FormState> {
     return Boolean(original) && isCustomerGone(original!).catch(() => false);
   }
 
-  private async becomesNew(): Promise<boolean> {
+  private async offerSavingAsNew(): Promise<boolean> {
     const question = '原客户已被删除或不在你的可见范围内，是否另存为新客户？';
     if (!(await this.ask(() => this.screen.alert.showConfirm('提示', question)))) return false;
     const edited = this.customer.edited!;
@@ -309,7 +309,7 @@ export class FormSession extends Watched<FormState> {
   }
 
   private doubts(): Doubt[] {
-    return doubtsAbout(this.fields.current(), this.newId, this.screen).map((doubt) => async () => {
+    return duplicateChecks(this.fields.current(), this.newId, this.screen).map((doubt) => async () => {
       const question = await doubt();
       return question && ((isLate) => (isLate ? question(true) : this.ask(() => question(false))));
     });

@@ -53,11 +53,11 @@ export class FormView {
    * Remembers where the field is before others above it appear or disappear, to scroll it back there
    * afterwards.
    */
-  hold(field: Field): void {
+  rememberPosition(field: Field): void {
     this.held = { field, top: topOf(this.places.get(field)) - topOf(this.edge) };
   }
 
-  settle(): void {
+  restorePosition(): void {
     if (this.held) this.moveTo(this.held.field, this.held.top, false);
     this.held = null;
   }

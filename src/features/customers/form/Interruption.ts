@@ -15,11 +15,11 @@ import { showToast } from '@/ui/feedback/toast';
 import { customerFileFrom } from '../pickedFiles';
 import type { FormChanges } from './customerFormState';
 import {
-  besides,
   entryKey,
   type FormFields,
+  LIST_FIELDS,
   type ListEntry,
-  LISTS,
+  omitFields,
   type PickedList,
   TOGETHER,
 } from './FormFields';
@@ -31,7 +31,7 @@ interface Kept<Params> {
   entered: FormChanges;
   suggested: FormChanges;
   /** Baseline values of the fields in `entered` and `suggested`, and of the status. */
-  untouched: FormChanges;
+  baseline: FormChanges;
   lists: Record<PickedList, { added: ListEntry[]; removed: string[] }>;
   /** The list that the user was picking something for in the camera or gallery. */
   awaited?: PickedList;
@@ -62,7 +62,7 @@ async function moved(
 }
 
 /** Copies a kept file back to the cache: no record refers to it yet, so it would be deleted otherwise. */
-export async function backInCache(file: string): Promise<string> {
+export async function copyToCache(file: string): Promise<string> {
   if (!file.startsWith('file:')) return file;
   const copy = `${cacheFolder}${makeId('file')}${/\.\w+$/.exec(file)?.[0] ?? ''}`;
   await copyFile(file, copy);
@@ -118,23 +118,23 @@ export class Interruption<Params> {
 
   readonly keep = (): Promise<void> =>
     this.inTurn(async () => {
-      const { untouched, entered, suggested, isBegun, awaited, isDayChosen } = this.fields;
+      const { baseline, entered, suggested, isBegun, awaited, isDayChosen } = this.fields;
       if (!this.hasLooked || !(isBegun || awaited)) return;
       const form = this.fields.current();
       const photoFiles = awaited ? await emptyPhotos() : [];
       const lists = {} as Kept<Params>['lists'];
-      for (const list of LISTS) {
-        const { added, removed } = listChange<ListEntry>(form[list], untouched[list], markOf);
+      for (const list of LIST_FIELDS) {
+        const { added, removed } = listChange<ListEntry>(form[list], baseline[list], markOf);
         lists[list] = { added: await moved(added, this.copyOf), removed: removed.map(markOf) };
       }
       const { visitDate } = form;
-      const texts = besides(entered, { ...lists, visitDate });
+      const texts = omitFields(entered, { ...lists, visitDate });
       const names = Object.keys({ ...texts, ...suggested, status: form.status }) as (keyof FormChanges)[];
       const kept: Kept<Params> = {
         params: this.params,
         entered: { ...texts, visitDate },
         suggested,
-        untouched: Object.fromEntries(names.map((name) => [name, untouched[name]])),
+        baseline: Object.fromEntries(names.map((name) => [name, baseline[name]])),
         lists,
         awaited,
         photoFiles,
@@ -170,14 +170,14 @@ export class Interruption<Params> {
         this.form.reopen(kept.params);
       }
       const { fields } = this;
-      const newer = { ...changedFields(kept.untouched, fields.untouched, TOGETHER), ...fields.entered };
+      const newer = { ...changedFields(kept.baseline, fields.baseline, TOGETHER), ...fields.entered };
       const { visitDate, ...texts } = kept.entered;
-      const entered = besides(texts, newer);
+      const entered = omitFields(texts, newer);
       fields.change(entered);
-      if (!newer.status) fields.suggest(besides(kept.suggested, newer));
-      for (const list of LISTS) {
+      if (!newer.status) fields.suggest(omitFields(kept.suggested, newer));
+      for (const list of LIST_FIELDS) {
         const { added, removed } = kept.lists[list];
-        const move = list === 'sitePhotos' ? this.form.restored : backInCache;
+        const move = list === 'sitePhotos' ? this.form.restored : copyToCache;
         const back = await moved(added, move);
         const isStanding = (entry: ListEntry) => !removed.includes(markOf(entry));
         fields.change((form) => ({ [list]: [...(form[list] as ListEntry[]).filter(isStanding), ...back] }));
@@ -208,7 +208,7 @@ export class Interruption<Params> {
   private async addPending(list: PickedList, photoFiles: readonly string[]): Promise<void> {
     const picked = await pendingImages(photoFiles);
     if (list === 'sitePhotos') await this.form.add(picked);
-    else await this.fields.arrival(list, Promise.resolve(picked.map((file) => customerFileFrom(file))));
+    else await this.fields.addPicked(list, Promise.resolve(picked.map((file) => customerFileFrom(file))));
   }
 }
 

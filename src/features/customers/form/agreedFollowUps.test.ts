@@ -13,7 +13,7 @@ import {
   getLocalCustomers,
   readLocalCustomersRaw,
 } from '@/records/customers';
-import { bringEventsInLine, readFollowUpState } from '@/records/reminders';
+import { readFollowUpState, updateCalendarEvents } from '@/records/reminders';
 
 import type { FormChanges } from './customerFormState';
 import { COMPLETE, openFormForTests, quiet } from './testing';
@@ -52,7 +52,7 @@ async function edit(editId: string, changes: FormChanges, status?: string) {
 /** Returns the state of the next follow-up and the hour of its calendar event, as found after a restart. */
 async function stateOf(id: string) {
   resetMemoryCaches();
-  await bringEventsInLine();
+  await updateCalendarEvents();
   return [
     await readFollowUpState(id),
     ...[...calendarBook.events.values()].map(({ startAt }) => startAt.getHours()),

@@ -1,6 +1,6 @@
 import { todayKey } from '@/core/lib/dateKeys';
-import { settledSpot } from '@/features/maps';
-import { givenFields } from '@/records/base/fields';
+import { spotToSave } from '@/features/maps';
+import { definedFields } from '@/records/base/fields';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { CustomerFields, CustomerFile } from '@/records/base/types';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
@@ -178,7 +178,7 @@ function detailsOf(form: CustomerForm): CustomerFields {
   const { status, needsGreenPower } = form;
   const isOurs = status === SIGNED_WITH_US;
   const hasSchedule = shouldShowFollowUpSchedule(status);
-  const { latitude = null, longitude = null } = settledSpot(form) ?? {};
+  const { latitude = null, longitude = null } = spotToSave(form) ?? {};
   return {
     department: textOrNull(form.department),
     wechat: textOrNull(form.wechat),
@@ -226,7 +226,7 @@ export const customerFrom = (form: CustomerForm): CustomerFields => ({
  * hides, since the user may change that back later.
  */
 export const draftFrom = (form: CustomerForm): CustomerFields =>
-  givenFields({
+  definedFields({
     ...detailsOf(form),
     ...pricesIn(form, null, () => true),
     needs_green_power: form.needsGreenPower,

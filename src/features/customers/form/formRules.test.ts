@@ -5,11 +5,11 @@ import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { type FormChanges, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
 import {
-  broughtBy,
-  chosenEnd,
+  defaultsForStatus,
+  chosenContractEnd,
   getDefaultRenewalDate,
   detectRegionFromAddress,
-  missingIn,
+  defaultsForMissing,
   regionFromPicker,
   typedAddress,
   typedFlatPrice,
@@ -59,7 +59,10 @@ it.each([
   ['2025-10-31', '2025-10-31'],
 ])('a contract ending on %s gets the renewal date %s', (end, renewalDate) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 9, 5) });
-  expect(chosenEnd(end, new FormFields(newCustomerForm()))).toEqual({ contractExpiryDate: end, renewalDate });
+  expect(chosenContractEnd(end, new FormFields(newCustomerForm()))).toEqual({
+    contractExpiryDate: end,
+    renewalDate,
+  });
 });
 
 const until = (contractExpiryDate: string) => ({ contractExpiryDate });
@@ -110,7 +113,7 @@ it.each<[string, today: string, stored: FormChanges, entered: FormChanges[], ren
   const fields = new FormFields({ ...newCustomerForm(), ...stored });
   for (const changes of entered) {
     const { contractExpiryDate: end } = changes;
-    fields.change(end ? chosenEnd(end, fields) : changes);
+    fields.change(end ? chosenContractEnd(end, fields) : changes);
   }
   expect(fields.current()).toMatchObject({ renewalDate: renewal });
 });
@@ -119,8 +122,8 @@ it('choosing a contract end replaces the renewal date that the status had sugges
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 5) });
   const fields = new FormFields(newCustomerForm());
   fields.change({ status: '竞品已签约' });
-  fields.suggest(broughtBy(fields.current()));
-  expect(chosenEnd('2027-03-31', fields)).toMatchObject({ renewalDate: '2027-01-01' });
+  fields.suggest(defaultsForStatus(fields.current()));
+  expect(chosenContractEnd('2027-03-31', fields)).toMatchObject({ renewalDate: '2027-01-01' });
 });
 
 it.each([
@@ -141,7 +144,7 @@ it.each([
 it('a status fills in a contract or follow-up, but keeps an agreed price or planned follow-up', () => {
   const now = new Date(2026, 2, 5);
   const brought = (status: string, form: FormChanges = {}) =>
-    broughtBy({ ...newCustomerForm(), ...form, status }, now);
+    defaultsForStatus({ ...newCustomerForm(), ...form, status }, now);
   const contract = {
     contractDate: '2026-03-05',
     contractExpiryDate: '2027-12-31',
@@ -164,7 +167,7 @@ it.each([
   ['2026-04-30', '2026-04-30'],
 ])('a signed contract ending on %j without a renewal date gets %j', (contractExpiryDate, renewalDate) => {
   const form = { ...newCustomerForm(), status: '我方已签约', contractExpiryDate };
-  expect(missingIn(form, new Date(2026, 2, 5)).renewalDate).toBe(renewalDate);
+  expect(defaultsForMissing(form, new Date(2026, 2, 5)).renewalDate).toBe(renewalDate);
 });
 
 it.each([

@@ -98,14 +98,14 @@ export function signedContract(form: CustomerForm, renewalDate: string, now: Dat
 }
 
 /** Returns the defaults for a status that the user has chosen. */
-export function broughtBy(form: CustomerForm, now = new Date()): FormChanges {
+export function defaultsForStatus(form: CustomerForm, now = new Date()): FormChanges {
   const isDue = shouldShowFollowUpSchedule(form.status) && !form.followUpDate;
   const followUp = isDue && { followUpDate: toLocalDateKey(now), followUpTime: '10:00' };
   return { ...signedContract(form, getDefaultRenewalDate(now), now), ...followUp };
 }
 
 /** Returns defaults for what a stored customer lacks. Lists often name the region only in the address. */
-export function missingIn(form: CustomerForm, now = new Date()): FormChanges {
+export function defaultsForMissing(form: CustomerForm, now = new Date()): FormChanges {
   const region = form.region ? undefined : regionNamedIn(form.address);
   return { ...(region && { region }), ...missingInContract(form, now) };
 }
@@ -158,8 +158,8 @@ function renewalBefore(expiryDate: string, today = todayKey()): string {
 }
 
 /** Changes the contract's end, and its renewal date unless the user has chosen one in this form. */
-export function chosenEnd(end: string, fields: FormFields): FormChanges {
-  const { untouched: stored, withoutSuggestions } = fields;
+export function chosenContractEnd(end: string, fields: FormFields): FormChanges {
+  const { baseline: stored, withoutSuggestions } = fields;
   const { contractExpiryDate: former, renewalDate } = withoutSuggestions;
   // A renewal date that came with the previously chosen end wasn't chosen by the user.
   const isPlanned = ![stored.renewalDate, renewalBefore(former)].includes(renewalDate);

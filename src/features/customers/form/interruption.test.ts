@@ -53,7 +53,7 @@ it('restores an interrupted form once after the app was killed, with its files a
     sitePhotos: [await first.picture('door.jpg')],
     bills: [bill(await first.picture('bill.jpg'))],
   });
-  void fields.arrival('sitePhotos', new Promise(() => {}));
+  void fields.addPicked('sitePhotos', new Promise(() => {}));
   await session.interrupt();
   expect(first.storedEntries.get('interrupted_forms')).not.toMatch(/13800138000|天山酒店|人民路|见到经理/);
 
@@ -95,7 +95,7 @@ it.each<[string, FormChanges, day: string, isTold: boolean]>([
     const begun = await first.open();
     begun.fields.change(typed);
     const isInCamera = Object.keys(typed).length === 0;
-    if (isInCamera) void begun.fields.arrival('sitePhotos', new Promise(() => {}));
+    if (isInCamera) void begun.fields.addPicked('sitePhotos', new Promise(() => {}));
     await begun.session.interrupt();
     await restartApp();
     vi.setSystemTime(new Date(`${WEDNESDAY}T10:00`));

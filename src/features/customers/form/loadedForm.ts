@@ -1,5 +1,5 @@
 import { pricingModeOf, storedRemark } from '@/records/base/customerFields';
-import { type Fields, firstGiven, firstText, trimmedText } from '@/records/base/fields';
+import { type Fields, firstNonEmpty, firstText, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
@@ -19,11 +19,11 @@ function choice(value: unknown): string {
   return firstText(value as Fields, 'value', 'label', 'name');
 }
 
-const text = (record: Fields, ...names: string[]): string => String(firstGiven(record, ...names) ?? '');
+const text = (record: Fields, ...names: string[]): string => String(firstNonEmpty(record, ...names) ?? '');
 
 /** Returns the number as text; empty for 0, which stands for no number. */
 const amount = (record: Fields, ...names: string[]): string => {
-  const value = firstGiven(record, ...names);
+  const value = firstNonEmpty(record, ...names);
   return value == null || Number(value) === 0 ? '' : String(value);
 };
 
@@ -31,7 +31,7 @@ const amount = (record: Fields, ...names: string[]): string => {
 export const flag = (value: unknown): boolean => !['', '0', 'false'].includes(trimmedText(value));
 
 const position = (record: Fields, ...names: string[]): number | null => {
-  const value = Number(firstGiven(record, ...names) ?? NaN);
+  const value = Number(firstNonEmpty(record, ...names) ?? NaN);
   return Number.isFinite(value) ? value : null;
 };
 

@@ -91,7 +91,7 @@ describe('a new customer', () => {
     });
     // Still being copied when the user saves.
     const picking = delay(20).then(async () => [await bill('三月.jpg')]);
-    void fields.arrival('bills', picking);
+    void fields.addPicked('bills', picking);
     await session.save();
     const customer = await only();
     expect(customer).toMatchObject({

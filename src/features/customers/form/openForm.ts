@@ -7,19 +7,19 @@ import { trimmedText } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import {
+  addressAfterUpload,
   findSameNewDraft,
   getLocalVisits,
   readLocalCustomersRaw,
   storedCustomers,
-  uploadedAs,
 } from '@/records/customers';
 import { readShownFiles } from '@/records/files/customerFiles';
 import { readLead } from '@/records/leads';
 import { presentId } from '@/records/queue';
 
 import { type CustomerForm, draftFrom, type FormChanges, newCustomerForm } from './customerFormState';
-import { besides, FormFields, LISTS, TOGETHER } from './FormFields';
-import { missingIn } from './formRules';
+import { FormFields, LIST_FIELDS, omitFields, TOGETHER } from './FormFields';
+import { defaultsForMissing } from './formRules';
 import { formFromCustomer, formFromLead, isDraft, visitHistory } from './loadedForm';
 
 /** What a save needs to know about the stored customer behind the form. */
@@ -59,7 +59,7 @@ export interface FormOrigin {
 export interface DraftForm {
   origin: FormOrigin;
   /** Baseline values of the fields that were changed. */
-  untouched: FormChanges;
+  baseline: FormChanges;
   /** The fields that the form has filled in by itself. */
   suggested: readonly (keyof CustomerForm)[];
   /** Values that customers have no field for, such as the accuracy of the position or a chosen visit date. */
@@ -67,7 +67,7 @@ export interface DraftForm {
 }
 
 /** What the form is filled with when a stored customer or draft is opened. */
-export interface Filling {
+export interface FormContents {
   form: CustomerForm;
   /** Defaults that the form adds by itself. */
   suggested: FormChanges;
@@ -75,7 +75,7 @@ export interface Filling {
   origin: FormOrigin;
 }
 
-export interface OpenedCustomer extends Filling {
+export interface OpenedCustomer extends FormContents {
   /** False while the customer comes from the cache because the backend hasn't answered. */
   isReached: boolean;
   /** False while the customer may have bills or contracts that the form doesn't show. */
@@ -111,7 +111,7 @@ const askForRest = (id: string) =>
 
 /** Fields in which a draft ignores later changes to the customer: its place and its visit. Files are merged. */
 const ITS_OWN = Object.fromEntries(
-  [...TOGETHER.flat(), ...LISTS, 'content', 'visitType'].map((name) => [name, true]),
+  [...TOGETHER.flat(), ...LIST_FIELDS, 'content', 'visitType'].map((name) => [name, true]),
 );
 /** Fields that are taken over only as a group: the next follow-up, and the prices. */
 const GROUPS = [
@@ -120,7 +120,7 @@ const GROUPS = [
 ] as const;
 
 /** Restores the form from a draft and merges in the customer's current values, `now`. */
-function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Filling {
+function contentsFromDraft(draft: Customer, now: FormChanges, edited: EditedCustomer): FormContents {
   const left = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
   const stored = formFromCustomer(draft);
   const { latitude, longitude } = stored;
@@ -137,21 +137,21 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
   // Drafts from older backups lack the baseline. Everything in them counts as entered, unless the customer's
   // own record is the draft.
   const unknown = edited.isNew || draft.draft_of ? newCustomerForm() : {};
-  const { origin = {}, untouched = unknown } = left;
+  const { origin = {}, baseline = unknown } = left;
   const suggested = Object.fromEntries((left.suggested ?? []).map((name) => [name, own[name]]));
-  const fields = new FormFields({ ...own, ...untouched });
+  const fields = new FormFields({ ...own, ...baseline });
   // The later change wins, so that a draft doesn't undo a corrected number or a newer signature.
-  const isOlder = left.untouched && edited.changedAt >= timeOf(draft.lastSavedAt);
-  const later = isOlder ? besides(changedFields(now, fields.untouched, GROUPS), ITS_OWN) : {};
+  const isOlder = left.baseline && edited.changedAt >= timeOf(draft.lastSavedAt);
+  const later = isOlder ? omitFields(changedFields(now, fields.baseline, GROUPS), ITS_OWN) : {};
   // A follow-up in the draft that has passed doesn't replace a later one of the customer.
   const { followUpDate } = own;
   const isPast = followUpDate && followUpDate < todayKey() && followUpDate < (now.followUpDate ?? '');
   const standing = isPast && { followUpDate, followUpTime: '' };
-  fields.change(besides(own, { ...suggested, ...later, ...standing }));
+  fields.change(omitFields(own, { ...suggested, ...later, ...standing }));
   fields.suggest(suggested);
-  fields.fill(now, uploadedAs(draft.draft_of || draft.id));
-  const isAsStored = fields.current().status === fields.untouched.status;
-  if (draft.draft_of && isAsStored) fields.suggest(missingIn(fields.current()));
+  fields.fill(now, addressAfterUpload(draft.draft_of || draft.id));
+  const isAsStored = fields.current().status === fields.baseline.status;
+  if (draft.draft_of && isAsStored) fields.suggest(defaultsForMissing(fields.current()));
   return {
     form: fields.withoutSuggestions,
     suggested: fields.suggested,
@@ -161,7 +161,7 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
       id: draft.id,
       isDraft: true,
       draftOf: draft.draft_of || null,
-      stored: fields.untouched,
+      stored: fields.baseline,
       isDated: left.more?.visitDate !== undefined,
     },
   };
@@ -171,14 +171,14 @@ function leftForm(draft: Customer, now: FormChanges, edited: EditedCustomer): Fi
 export async function earlierDraft(
   form: CustomerForm,
   edited: EditedCustomer | null,
-): Promise<Filling | null> {
+): Promise<FormContents | null> {
   if (!edited) {
     const same = await findSameNewDraft(draftFrom(form));
     return same ? loadCustomerData(same.id) : null;
   }
   const drafts = edited.isDraft ? [] : await readLocalCustomersRaw();
   const draft = drafts.find(({ draft_of }) => draft_of === presentId(edited.id));
-  return draft ? leftForm(draft, edited.known, edited) : null;
+  return draft ? contentsFromDraft(draft, edited.known, edited) : null;
 }
 
 /** Null when there is no such customer. Throws when it isn't cached and the backend doesn't answer. */
@@ -228,8 +228,8 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
     isReached,
     areFilesKnown: !files.includes(null),
     ...(edited.isDraft
-      ? leftForm(record, now, edited)
-      : { form, suggested: missingIn(form), origin: {}, edited }),
+      ? contentsFromDraft(record, now, edited)
+      : { form, suggested: defaultsForMissing(form), origin: {}, edited }),
   };
 }
 

@@ -7,7 +7,7 @@ import { readLocalCustomersRaw } from '@/records/customers';
 
 import { mergePair } from '../duplicates/mergeView';
 import { NO_FILTER } from '../list/filters/filter';
-import { exportAll, exportJianyue } from '../transfer/exporting';
+import { exportAll, exportShortSheet } from '../transfer/exporting';
 import { COMPLETE, openFormForTests, quiet } from './testing';
 
 /** In these tests, the phone's encryption key can't be read. */
@@ -56,7 +56,7 @@ it("refuses to merge customers whose notes can't be decrypted", async () => {
 it("refuses to export while phone numbers and notes can't be decrypted", async () => {
   const alert = { showError: vi.fn(), showSuccess: vi.fn(), showWarning: vi.fn() };
   await exportAll(alert, new Set(), NO_FILTER);
-  await exportJianyue(alert, new Set());
+  await exportShortSheet(alert, new Set());
   expect(alert.showError.mock.calls).toEqual([
     ['导出失败', REFUSAL],
     ['简约导出失败', REFUSAL],

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
-import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
@@ -24,7 +24,7 @@ import { getFloatingFilterConfig } from '@/records/people/button/config';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 
 import { visitRows } from '../detail/visitRows';
-import { followSent, NOTHING_SELECTED, toggleMany } from './batch/selection';
+import { NOTHING_SELECTED, toggleMany, withBackendIds } from './batch/selection';
 import { CustomerList } from './CustomerList';
 import { handOverFilter } from './filters/savedFilter';
 import { readSearchHistory, saveSearchHistory } from './filters/searchHistory';
@@ -313,7 +313,7 @@ describe('with the backend', () => {
     clearNetCustomersCache();
     const release = company.faults.hold('GET /api/v1/customers');
     const reading = list.refresh('quiet');
-    await delay(SCREEN_WAITS_MS + 200);
+    await delay(SCREEN_TIMEOUT_MS + 200);
     expect(list.current()).toMatchObject({ isWhole: true, loading: 'quiet' });
     release();
     await reading;
@@ -394,9 +394,9 @@ describe('with the backend', () => {
     const marked = toggleMany(NOTHING_SELECTED, 'hasPage', first());
     company.faults.clear();
     await flushPendingCustomerOps();
-    expect(followSent(marked, list.matchingIds)).toEqual(marked);
+    expect(withBackendIds(marked, list.matchingIds)).toEqual(marked);
     await list.refresh('pull');
-    expect([...followSent(marked, list.matchingIds).ids]).toEqual(first());
+    expect([...withBackendIds(marked, list.matchingIds).ids]).toEqual(first());
     expect(marked.ids).not.toContain(first()[0]);
   });
 

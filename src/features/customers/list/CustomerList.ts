@@ -23,7 +23,7 @@ import { readSavedPage, savePage, takeHandedFilter } from './filters/savedFilter
 import { dropSearchesOfOthers } from './filters/searcher';
 import {
   forgetCustomers,
-  isPresent,
+  isUpToDate,
   knownCustomers,
   type ListedCustomers,
   loadCustomers,
@@ -66,7 +66,7 @@ interface CustomerListState {
   isReadingVisits: boolean;
   hasFailed: boolean;
   /** Opened from a figure of the statistics: shows what was counted there, and leaves the tab's list alone. */
-  isOfFigure: boolean;
+  isFromStatistics: boolean;
 }
 
 const pageOf = (customers: readonly Customer[], page: number) =>
@@ -83,7 +83,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private wanted = 1;
   readonly people = new PagePeople(
     'customer',
-    async () => !this.current().isOfFigure && (await getShowFilterButton()),
+    async () => !this.current().isFromStatistics && (await getShowFilterButton()),
   );
   private isLoading = false;
   private noteTimer: ReturnType<typeof setTimeout> | undefined;
@@ -104,7 +104,7 @@ export class CustomerList extends Watched<CustomerListState> {
       isOwn: false,
       isReadingVisits: false,
       hasFailed: false,
-      isOfFigure: false,
+      isFromStatistics: false,
     });
   }
 
@@ -136,7 +136,7 @@ export class CustomerList extends Watched<CustomerListState> {
     const { isLoaded, page: present } = this.current();
     try {
       const handed = await takeHandedFilter();
-      if (handed && this.isOverTabs) this.change({ isOfFigure: true });
+      if (handed && this.isOverTabs) this.change({ isFromStatistics: true });
       void this.people.load();
       const [saved, page] = await Promise.all([
         dropSearchesOfOthers().then(readSavedFilter),
@@ -150,7 +150,7 @@ export class CustomerList extends Watched<CustomerListState> {
         await this.loadCustomerPage(1, 'filter');
       } else if (isNewest()) {
         // Otherwise the user has started another load in the meantime.
-        if (!this.current().isOfFigure) this.setValues(saved);
+        if (!this.current().isFromStatistics) this.setValues(saved);
         this.steady.release();
         await this.loadCustomerPage(page, 'quiet');
       }
@@ -202,7 +202,7 @@ export class CustomerList extends Watched<CustomerListState> {
   };
 
   /** Goes to the next or previous page, if there is one. */
-  readonly turn = (by: 1 | -1): void => {
+  readonly turnPage = (by: 1 | -1): void => {
     const { page, pages } = this.current();
     const next = page + by;
     if (next >= 1 && next <= pages) void this.loadCustomerPage(next);
@@ -233,12 +233,12 @@ export class CustomerList extends Watched<CustomerListState> {
       if (!isNewest()) return;
       const { filter } = this.current();
       const { choice, me } = this.shownPeople.people;
-      if (!this.current().isOfFigure) void saveFilter(filter, choice.selectedCreator);
+      if (!this.current().isFromStatistics) void saveFilter(filter, choice.selectedCreator);
       const filters = me.isNetwork ? backendFilter(filter) : null;
       const known = knownCustomers(filters);
       if (isForced) forgetCustomers();
       else if (known) this.show(known, page, turns);
-      if (known && isPresent(known, filters)) return;
+      if (known && isUpToDate(known, filters)) return;
       if (!known && !isForced && !me.isNetwork) {
         let search: Promise<void> | null = null;
         await showOutlines((list, hasVisits) => {
@@ -297,7 +297,12 @@ export class CustomerList extends Watched<CustomerListState> {
   }
 
   private contextOf({ visits, areVisitsKnownOf }: ListedCustomers): FilterContext {
-    return { people: this.shownPeople, visits, areVisitsKnownOf, isOfFigure: this.current().isOfFigure };
+    return {
+      people: this.shownPeople,
+      visits,
+      areVisitsKnownOf,
+      isFromStatistics: this.current().isFromStatistics,
+    };
   }
 
   /** Shows the wanted page, or the last one if there are fewer. */
@@ -317,7 +322,7 @@ export class CustomerList extends Watched<CustomerListState> {
     const page = Math.min(wanted, pages);
     this.wanted = page;
     this.present(matching, pageOf(matching, page), list, { page, pages, turns, isSearching: false });
-    if (!this.current().isOfFigure) void savePage(page);
+    if (!this.current().isFromStatistics) void savePage(page);
   }
 
   private present(

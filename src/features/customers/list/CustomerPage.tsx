@@ -7,7 +7,7 @@ import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -72,7 +72,7 @@ export function CustomerPage() {
   const { isReadingVisits } = state;
   const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
-  const buttons = useListButtons(isFocused, !state.isOfFigure);
+  const buttons = useListButtons(isFocused, !state.isFromStatistics);
   const { isDeleting, runDelete } = useDeleting();
   const batch = useBatch(list, runDelete);
   const card = useCardActions(list, runDelete);
@@ -113,7 +113,7 @@ export function CustomerPage() {
 
   useBackButton(batch.handleExitBatchMode, batchMode);
 
-  const swipe = usePageSwipe(list.turn, list.noteTouch);
+  const swipe = usePageSwipe(list.turnPage, list.noteTouch);
   const handleCardPress = (customer: CustomerCardItem) =>
     batchMode ? toggle(customer.id) : openCustomer(customer);
 
@@ -211,7 +211,7 @@ export function CustomerPage() {
                 )}
               </View>
               {!isWhole && (
-                <HeldBanner
+                <StaleDataBanner
                   text={isOwn ? '未能读取全部客户，仅显示本机记录' : undefined}
                   onRetry={handleRefresh}
                   busy={loading === 'pull'}

@@ -15,12 +15,12 @@ import {
   type NetCustomerFilters,
   readCustomerList,
   readCustomerOutlines,
-  readVisitsInShort,
+  readVisitsForLists,
 } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 import { readDisplayName } from '@/records/people/viewer';
 
-import { addFiguresGently } from './cards/visitFigures';
+import { addFiguresInSteps } from './cards/visitFigures';
 import type { PersonalTest } from './filters/filterCustomers';
 
 /** The loaded customers with the figures of their visits, in the order of the list. */
@@ -69,7 +69,7 @@ export function knownCustomers(filters: NetCustomerFilters | null): ListedCustom
 }
 
 /** Whether the list is up to date, so that loading it again would change nothing. */
-export const isPresent = (list: ListedCustomers, filters: NetCustomerFilters | null): boolean =>
+export const isUpToDate = (list: ListedCustomers, filters: NetCustomerFilters | null): boolean =>
   list.narrowedBy === keyOf(filters) &&
   list.epoch === netListCacheEpoch() &&
   Date.now() - list.loadedAt < list.lifetime;
@@ -97,7 +97,7 @@ export async function loadCustomers(
 ): Promise<ListedCustomers> {
   const epoch = netListCacheEpoch();
   const loadedAt = Date.now();
-  const reading = readVisitsInShort();
+  const reading = readVisitsForLists();
   const [{ customers: answered, isWhole, isOwn }, kept, creator] = await Promise.all([
     readCustomerList(filters ?? undefined, { ...options, unfinishedChanges: true }),
     getOfflineCustomers(),
@@ -127,7 +127,7 @@ export async function loadCustomers(
   const early = setTimeout(() => onEarly(listed(none)), VISITS_PATIENCE_MS);
   const found = await reading;
   clearTimeout(early);
-  await addFiguresGently(customers, found.visits);
+  await addFiguresInSteps(customers, found.visits);
   const list = listed(found);
   found.rest?.catch(() => Object.assign(list, { rest: undefined, isWhole: false }));
   if (filters) narrowed = list;
@@ -166,7 +166,7 @@ async function readOutlines(epoch: number): Promise<Outlined | null> {
   const outlines = { list: listed([]), hasVisits: false };
   const count = async () => {
     const visits = await getAllLocalVisitsCached();
-    await addFiguresGently(customers, visits);
+    await addFiguresInSteps(customers, visits);
     Object.assign(outlines, { list: listed(visits), hasVisits: true });
   };
   return Object.assign(outlines, { counting: count() });

@@ -3,7 +3,7 @@ import { SectionList, StyleSheet, View } from 'react-native';
 
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   ChipRow,
@@ -87,7 +87,7 @@ function CustomerTimeline({ customerId }: { customerId: string }) {
         contentContainerStyle={styles.rows}
         ListHeaderComponent={
           data && (hasFailed || !data.isWhole) ? (
-            <HeldBanner inset onRetry={reload} busy={running !== null} />
+            <StaleDataBanner inset onRetry={reload} busy={running !== null} />
           ) : null
         }
         ListEmptyComponent={

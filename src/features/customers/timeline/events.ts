@@ -1,7 +1,7 @@
 import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
 import { storedRemark } from '@/records/base/customerFields';
-import { type Fields, firstFilled, firstText } from '@/records/base/fields';
+import { type Fields, firstText, firstTruthy } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 import { isCustomerGone, readCustomer, readShownVisits } from '@/records/customers';
@@ -24,7 +24,7 @@ export interface TimelineEvent {
 
 const text = (record: object, ...fields: string[]) => firstText(record as Fields, ...fields);
 const timeIn = (record: object, ...fields: string[]) =>
-  (firstFilled(record as Fields, ...fields) ?? '') as TimelineEvent['time'];
+  (firstTruthy(record as Fields, ...fields) ?? '') as TimelineEvent['time'];
 
 export const nameOf = (customer: Customer): string =>
   text(customer, 'shop_sign_name', 'company_name', 'name');

@@ -2,13 +2,13 @@ import { amountCell, type NewSheet, type WrittenValue } from '@/core/exchange/sp
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
 import {
-  countedPrice,
   customerColumns,
   type CustomerFieldName,
+  priceInUse,
   pricingModeOf,
   storedRemark,
 } from '@/records/base/customerFields';
-import { type Fields, firstFilled, firstGiven, firstText, lookUp } from '@/records/base/fields';
+import { type Fields, firstNonEmpty, firstText, firstTruthy, lookUp } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
@@ -39,24 +39,24 @@ const text =
 const figure =
   (field: string): Read =>
   (record) =>
-    amountCell(firstFilled(record, field));
+    amountCell(firstTruthy(record, field));
 const figureOrZero =
   (field: string): Read =>
   (record) =>
-    amountCell(firstGiven(record, field));
+    amountCell(firstNonEmpty(record, field));
 
 /** Writes date and time, or only the date if no time is stored. */
 const moment =
   (...fields: string[]): Read =>
   (record) => {
     const written = firstText(record, ...fields);
-    return dateKeyToLocal(written) ? written : momentText(timeOf(firstFilled(record, ...fields))) || written;
+    return dateKeyToLocal(written) ? written : momentText(timeOf(firstTruthy(record, ...fields))) || written;
   };
 
 const price =
   (field: CustomerFieldName): Read =>
   (record) =>
-    amountCell(countedPrice(record, field));
+    amountCell(priceInUse(record, field));
 const pricingMode: Read = (record) => pricingModeLabel(pricingModeOf(record));
 const creator: Read = (record) =>
   firstText(record, 'created_by') || firstText(Object(record.creator) as Fields, 'username');

@@ -107,7 +107,7 @@ export async function exportAll(
 }
 
 /** Exports the selected customers, or all if none are selected, to one short sheet. */
-export async function exportJianyue(alert: TransferAlerts, selected: ReadonlySet<string>): Promise<void> {
+export async function exportShortSheet(alert: TransferAlerts, selected: ReadonlySet<string>): Promise<void> {
   const denial = await checkExport({ refusedTitle: '无法简约导出', kind: 'jianyue' });
   if (denial) return void alert.showError(denial.title, denial.body);
   try {

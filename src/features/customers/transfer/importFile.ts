@@ -2,7 +2,7 @@ import {
   type Cell,
   cellDigits,
   decodeUtf8,
-  isAside,
+  isNonDataRow,
   readSpreadsheet,
   titlesOf,
   titlesRow,
@@ -15,7 +15,7 @@ import {
   type CustomerImportRow,
   type FileKind,
   NO_STATUS,
-  plainTitle,
+  normalizeTitle,
   rowReader,
   statusOf,
 } from './importRows';
@@ -24,7 +24,7 @@ import {
 export class ImportRefusal extends Error {}
 
 /** Thrown for a list without a column for the customers' names. */
-export class NamelessList extends Error {}
+export class MissingNameColumnError extends Error {}
 
 export interface FileRow {
   row: CustomerImportRow;
@@ -104,7 +104,8 @@ async function sheetTable(bytes: Uint8Array, kind: FileKind): Promise<Table> {
 /** Throws if no column of the template is found, or none with the customers' names. */
 function checkTitles(fields: readonly string[], kind: FileKind): void {
   if (fields.length === 0 && kind !== 'json') throw new ImportRefusal('第一行没有模板中的列名');
-  if (!fields.includes('shop_sign_name') && !fields.includes('company_name')) throw new NamelessList();
+  if (!fields.includes('shop_sign_name') && !fields.includes('company_name'))
+    throw new MissingNameColumnError();
 }
 
 /** Matches a count in the column of names: "2户", "8所". */
@@ -113,15 +114,15 @@ const NO_NAME = /^[\d.,]*.?$/;
 /** Whether a line is a total, heading or remark, judged by its name or, without one, by its first text. */
 function isNoCustomer(cells: readonly Cell[], name: string): boolean {
   const first = cells.find(({ text }) => text.trim())?.text ?? '';
-  return isAside(NO_NAME.test(name) ? first : name);
+  return isNonDataRow(NO_NAME.test(name) ? first : name);
 }
 
 /** The last two are titles of the CSV export of customers. */
-const OWN_TITLES = new Set([...EXPORTED_TITLES, 'ID', '更新时间'].map(plainTitle));
+const OWN_TITLES = new Set([...EXPORTED_TITLES, 'ID', '更新时间'].map(normalizeTitle));
 
 /** Whether to report an unread column. In JSON, the app's own records have many fields that aren't columns. */
 const isMissed = (title: string, kind: FileKind): boolean =>
-  !OWN_TITLES.has(plainTitle(title)) && (kind !== 'json' || /[\u4e00-\u9fa5]/.test(title));
+  !OWN_TITLES.has(normalizeTitle(title)) && (kind !== 'json' || /[\u4e00-\u9fa5]/.test(title));
 
 /** Reads the customers in a file. Throws if it isn't a list of customers. */
 export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator: string): Promise<FileRows> {

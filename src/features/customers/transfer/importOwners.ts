@@ -1,13 +1,13 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import type { ImportOwner } from '@/records/customers';
 import {
   groupFrom,
-  groupsApart,
+  groupsWithDistinctNames,
   optionFrom,
   type PickOption,
-  toldApart,
+  withDistinctNames,
 } from '@/records/people/button/choices';
 
 /** Who can own imported customers, apart from the user. */
@@ -47,8 +47,12 @@ export async function loadOwners(): Promise<OwnerChoices> {
   const team = listOf(teamList).map(optionFrom);
   const people = listOf((Object(options) as Fields).owners).map((owner) => ({
     id: text(owner.value),
-    name: text(firstFilled(owner, 'label', 'phone', 'value')),
-    beside: text(firstFilled(owner, 'phone', 'value')),
+    name: text(firstTruthy(owner, 'label', 'phone', 'value')),
+    beside: text(firstTruthy(owner, 'phone', 'value')),
   }));
-  return { user: toldApart(people), team, group: groupsApart(listOf(groups).map(groupFrom), team) };
+  return {
+    user: withDistinctNames(people),
+    team,
+    group: groupsWithDistinctNames(listOf(groups).map(groupFrom), team),
+  };
 }

@@ -146,7 +146,7 @@ function sourcesOf({ title, field }: Column, kind: FileKind): string[] {
 }
 
 /** Simplifies a title for comparison: offices write "＊联系 电话：" and break long titles into lines. */
-export const plainTitle = (title: string): string =>
+export const normalizeTitle = (title: string): string =>
   title
     .normalize('NFKC')
     .replace(/[\s*]|:$/g, '')
@@ -173,12 +173,12 @@ const OF_EXPORTS = ['客户id', '工商全名', '归属业务员', '最后编辑
 export function rowReader(titles: readonly string[], kind: FileKind, operator: string) {
   const columns = COLUMNS.map((column) => ({
     ...column,
-    sources: sourcesOf(column, kind).map(plainTitle),
+    sources: sourcesOf(column, kind).map(normalizeTitle),
   }));
   const columnOf = new Map(columns.flatMap((column) => column.sources.map((source) => [source, column])));
 
   const headings = titles.map((title) => {
-    const name = plainTitle(title);
+    const name = normalizeTitle(title);
     const [remark = '', unit = ''] = /[(\[【](.*)[)\]】]/.exec(name) ?? [];
     const plain = name.replace(remark, '');
     // 月用电量(度) is 月用电量(万度) in another unit; without one it might be either.
@@ -195,7 +195,7 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
     fields: columns
       .filter(({ sources }) => sources.some((source) => names.includes(source)))
       .map(({ field }) => field),
-    isTitle: (text: string): boolean => columnOf.has(plainTitle(text)),
+    isTitle: (text: string): boolean => columnOf.has(normalizeTitle(text)),
     /** The titles that nothing is read from. */
     unread: [...new Set(titles)].filter((title) => title && !columnOf.has(names[titles.indexOf(title)]!)),
     /** Returns null for a line without customer data. */

@@ -4,7 +4,7 @@ import { encodingAdvice, SpreadsheetRefusal, XLSX_TYPE } from '@/core/exchange/s
 import { reasonOf } from '@/core/lib/errors';
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
-import { dropPicked, readPicked } from '@/platform/documentPicker/pickedCopy';
+import { deletePickedCopies, readPicked } from '@/platform/documentPicker/pickedCopy';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
 import { isUnanswered } from '@/records/base/requests';
 import {
@@ -16,10 +16,16 @@ import {
   patchLocalCustomers,
   readAllCustomers,
   readListedLines,
-  rememberLines,
+  rememberImportedLines,
 } from '@/records/customers';
 
-import { type FileRow, ImportRefusal, kindOfFile, NamelessList, readImportFile } from './importFile';
+import {
+  type FileRow,
+  ImportRefusal,
+  kindOfFile,
+  MissingNameColumnError,
+  readImportFile,
+} from './importFile';
 import { TEMPLATE_TITLES } from './importRows';
 import type { TransferAlerts } from './transferAlerts';
 
@@ -92,7 +98,7 @@ export async function importCustomers(screen: ImportScreen): Promise<CustomerImp
     if (!file) return null;
     const owner = isNetwork ? await screen.askImportOwner() : null;
     if (isNetwork && !owner) {
-      await dropPicked(file);
+      await deletePickedCopies(file);
       return null;
     }
     await screen.cover();
@@ -109,7 +115,7 @@ export async function importCustomers(screen: ImportScreen): Promise<CustomerImp
     return result.errorCount === 0 || result.successCount > 0 ? { ...result, ...leftOut } : result;
   } catch (error) {
     console.error('Import error:', error);
-    if (error instanceof NamelessList)
+    if (error instanceof MissingNameColumnError)
       return { successCount: 0, errorCount: 0, errors: [], reason: '没有找到客户名称所在的列' };
     return { successCount: 0, errorCount: 1, errors: [`导入失败，请检查文件格式${reasonBehind(error)}`] };
   }
@@ -131,7 +137,7 @@ async function storeRows(rows: readonly FileRow[], kind: ListKind): Promise<Cust
     const { added, completed, differing } = compareWithKnown(rows, customers, kind, listed);
     if (completed.size > 0) await patchLocalCustomers(completed);
     if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));
-    await rememberLines(
+    await rememberImportedLines(
       rows.map(({ row }) => row),
       kind,
     );

@@ -20,7 +20,7 @@ import {
   type ImportOwner,
   readListedLines,
   readLocalCustomersRaw,
-  rememberLines,
+  rememberImportedLines,
   saveDraftCustomer,
   updateLocalCustomer,
 } from '@/records/customers';
@@ -30,7 +30,7 @@ import { buildCustomerCopyText } from '@/records/vocabulary/copyText';
 
 import { customerFrom, newCustomerForm } from '../form/customerFormState';
 import { NO_FILTER } from '../list/filters/filter';
-import { exportAll, exportJianyue, matchesExportFilters } from './exporting';
+import { exportAll, exportShortSheet, matchesExportFilters } from './exporting';
 import { downloadTemplate, importCustomers } from './importing';
 import { TEMPLATE_TITLES } from './importRows';
 
@@ -377,7 +377,7 @@ describe('in the offline edition', () => {
     const stored = await readLocalCustomersRaw();
     expect(stored).toMatchObject([{ id, legal_person_name: '古丽', wechat: 'gl1' }, { draft_of: id }]);
 
-    for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
+    for (const exporting of [() => exportShortSheet(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
       await exporting();
       expect(recordsOf((await sharedSheets())[0])).toHaveLength(1);
     }
@@ -652,7 +652,7 @@ describe('in the offline edition', () => {
       contract_process: '已盖章',
     };
     const { id } = await addLocalCustomer(fields);
-    await exportJianyue(alert, ALL);
+    await exportShortSheet(alert, ALL);
     await deleteLocalCustomer(id);
     expect(await importFile('back.xlsx', await sharedBytes())).toMatchObject({ successCount: 1, unread: [] });
     expect(await getLocalCustomers()).toMatchObject([{ ...fields, shop_sign_name: '昆仑商贸' }]);
@@ -680,7 +680,7 @@ describe('in the offline edition', () => {
       { ...shop, shop_sign_name: '天缘餐厅', remark: '去过' },
       { shop_sign_name: '东湖洗车行', phone: '2' },
     ]);
-    await exportJianyue(alert, ALL);
+    await exportShortSheet(alert, ALL);
     expect(await importFile('a.xlsx', await sharedBytes())).toMatchObject({ skippedCount: 3 });
     await exportAll(alert, ALL, NO_FILTER);
     const [first, ...others] = recordsOf((await sharedSheets())[0]).map((record) =>
@@ -704,7 +704,7 @@ describe('in the offline edition', () => {
     await addLocalCustomer(customerFrom({ ...newCustomerForm(), shopSignName: '天山酒店', phone: '1' }));
     await importFile('a.csv', '门头名称,合同价格\n天山酒店,0.385');
     await importFile('b.csv', '门头名称,电话,峰价(元)\n天山酒店,1,0.6');
-    for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
+    for (const exporting of [() => exportShortSheet(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
       await exporting();
       const [record] = recordsOf((await sharedSheets())[0]);
       const price = record!.合同价格 ?? record!['一口价(元/度)'];
@@ -717,9 +717,9 @@ describe('in the offline edition', () => {
     const [, chosen] = await addLocalCustomers([{ shop_sign_name: '甲' }, { shop_sign_name: '乙' }]);
     await exportAll(alert, new Set([chosen!.id]), { ...NO_FILTER, keyword: '甲' });
     expect((await sharedSheets()).map(({ rows }) => rows[1]?.[1]?.text)).toEqual(['乙', undefined]);
-    await exportJianyue(alert, ALL);
+    await exportShortSheet(alert, ALL);
     shareSheet.available = false;
-    await exportJianyue(alert, ALL);
+    await exportShortSheet(alert, ALL);
     expect(said).toEqual(['简约导出成功|已导出 2 条', '当前设备不支持文件分享']);
   });
 });
@@ -842,7 +842,7 @@ describe('in the network edition', () => {
       return writeSpreadsheet([{ name: '表', records }]);
     };
     expect(await importFile('a.xlsx', await withoutIds())).toMatchObject({ successCount: 0 });
-    for (const exporting of [() => exportJianyue(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
+    for (const exporting of [() => exportShortSheet(alert, ALL), () => exportAll(alert, ALL, NO_FILTER)]) {
       await exporting();
       expect(await importFile('a.xlsx', await sharedBytes())).toMatchObject({ skippedCount: all.length });
     }
@@ -895,7 +895,7 @@ describe('in the network edition', () => {
   it('stores no imported rows for another account that has signed in meanwhile', async () => {
     await company.as(people.liNa).post('/api/v1/customers', { shopSignName: '交班超市' });
     const release = company.faults.hold('GET /api/v1/customers');
-    const remembering = rememberLines([{ shop_sign_name: '交班超市' }], 'list');
+    const remembering = rememberImportedLines([{ shop_sign_name: '交班超市' }], 'list');
     await signInOnPhone(company, people.liNa);
     release();
     await remembering;

@@ -4,7 +4,7 @@ import { useAuth } from '@/features/accounts/views';
 import { BusyCover, useAlert } from '@/ui';
 
 import type { CustomerList } from '../list/CustomerList';
-import { exportAll, exportJianyue } from './exporting';
+import { exportAll, exportShortSheet } from './exporting';
 import { type CustomerImportResult, downloadTemplate, importCustomers } from './importing';
 import { ImportResultDialog } from './ImportResultDialog';
 import { useImportOwner } from './useImportOwner';
@@ -47,7 +47,7 @@ export function useTransfer(list: CustomerList, selected: ReadonlySet<string>) {
   return {
     isBusy: coverText !== null,
     handleExportAll: () => exporting(() => exportAll(alert, selected, list.current().filter)),
-    handleJianyueExport: () => exporting(() => exportJianyue(alert, selected)),
+    handleJianyueExport: () => exporting(() => exportShortSheet(alert, selected)),
     handleImport: () => alone(runImport),
     handleDownloadTemplate: () => downloadTemplate(alert),
     overlays: (

@@ -5,7 +5,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 import {
@@ -69,7 +69,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
         {phase === 'ready' && session.mode === 'new' && !state.isRestored && (
           <Banner icon={null} text="全新拜访记录 · 内容为空，保存后新增一条，不会改动原有记录" />
         )}
-        {!state.isReached && state.customer && <HeldBanner onRetry={session.load} />}
+        {!state.isReached && state.customer && <StaleDataBanner onRetry={session.load} />}
         <ScrollView ref={(scroller) => view.setScroller(scroller)}>
           {phase === 'loading' && <Loading text={session.mode === 'new' ? undefined : '加载拜访信息...'} />}
           {phase === 'unread' && <LoadFailure onRetry={session.load} />}

@@ -68,7 +68,7 @@ export function VisitPhotosSection({ isReadOnly }: AttachmentProps) {
   const add = async (source: 'camera' | 'gallery') => {
     setArriving(true);
     const picking = source === 'camera' ? handleTakePhoto() : handlePickPhotoFromGallery();
-    await fields.arrival('sitePhotos', picking);
+    await fields.addPicked('sitePhotos', picking);
     setArriving(false);
   };
   const handleRemovePhoto = (index: number) =>

@@ -15,7 +15,7 @@ import { showToast } from '@/ui/feedback/toast';
 
 import { askToLeave } from '../form/askToLeave';
 import { type CustomerForm, isUnderContract } from '../form/customerFormState';
-import { FormFields, PLACE } from '../form/FormFields';
+import { FormFields, PLACE_FIELDS } from '../form/FormFields';
 import { Interruption } from '../form/Interruption';
 import type { Problem } from '../form/saving/validation';
 import { saveVisitForm } from './saveVisit';
@@ -33,7 +33,7 @@ import {
   visitMode,
   type VisitParams,
 } from './visitForm';
-import { asContents } from './visitPhotos';
+import { embedPictures } from './visitPhotos';
 import { visitProblem } from './visitProblem';
 
 /** What the session needs from its screen. */
@@ -77,7 +77,7 @@ export class VisitSession extends Watched<VisitState> {
   private placing: Promise<void> | null = null;
   private readonly interruption: Interruption<Partial<VisitParams>>;
   /** The user has left the app, or the sign-in screen has replaced the form. */
-  private isLeft = false;
+  private isAway = false;
   private isSaved = false;
 
   constructor(
@@ -97,12 +97,12 @@ export class VisitSession extends Watched<VisitState> {
         this.params = before;
         this.hasOwnPlace = hasPhotoPlace(before);
         const { visitDate, ...start } = startVisitForm(before);
-        const place = Object.fromEntries(PLACE.map((field) => [field, start[field]]));
+        const place = Object.fromEntries(PLACE_FIELDS.map((field) => [field, start[field]]));
         this.fields.fill({ visitDate, ...(this.hasOwnPlace && place) });
       },
       isNew: () => mode === 'new',
       restored: ensurePersistentUri,
-      add: (picked) => this.fields.arrival('sitePhotos', asContents(picked)),
+      add: (picked) => this.fields.addPicked('sitePhotos', embedPictures(picked)),
     });
   }
 
@@ -112,7 +112,9 @@ export class VisitSession extends Watched<VisitState> {
 
   /** Whether entries would be lost. The position doesn't count, since it can be found again. */
   private get isEntered(): boolean {
-    return Object.keys(this.fields.entered).some((field) => !(PLACE as readonly string[]).includes(field));
+    return Object.keys(this.fields.entered).some(
+      (field) => !(PLACE_FIELDS as readonly string[]).includes(field),
+    );
   }
 
   /** Leaves the form; asks first if entries would be lost. */
@@ -123,14 +125,14 @@ export class VisitSession extends Watched<VisitState> {
 
   /** Called when the user leaves the app or must sign in. Keeps the entries, since Android may end the app. */
   readonly interrupt = async (): Promise<void> => {
-    this.isLeft = true;
+    this.isAway = true;
     const { isSaving, phase } = this.current();
     if (this.mode === 'view' || phase === 'loading' || isSaving || this.isSaved) return;
     if (this.isEntered || this.fields.awaited) await this.interruption.keep();
   };
 
   readonly resume = (): Promise<void> => {
-    this.isLeft = false;
+    this.isAway = false;
     return this.interruption.forget();
   };
 
@@ -244,7 +246,7 @@ export class VisitSession extends Watched<VisitState> {
   /** Selects a status. A new signature fills in its contract, and the form scrolls to the added fields. */
   readonly chooseStatus = (status: string): void => {
     const { fields } = this;
-    const stored = [fields.untouched.status, this.current().customer?.status];
+    const stored = [fields.baseline.status, this.current().customer?.status];
     fields.change({ status });
     if (!stored.includes(status)) fields.suggest(contractOfVisit(fields.current()));
     if (isUnderContract(status)) this.screen.scrollToLegalPerson();
@@ -294,7 +296,7 @@ export class VisitSession extends Watched<VisitState> {
     });
     if (problem) {
       // The user may have left while the position was being looked up.
-      if (this.isLeft) void this.interrupt();
+      if (this.isAway) void this.interrupt();
       return this.refuse(problem);
     }
     this.change({ isSaving: true });
@@ -307,14 +309,14 @@ export class VisitSession extends Watched<VisitState> {
       showToast({ kind: 'error', title: '保存失败', text: (error as Error | null)?.message });
     } finally {
       this.change({ isSaving: false });
-      if (this.isLeft) void this.interrupt();
+      if (this.isAway) void this.interrupt();
     }
   };
 
   /** Shows an error and scrolls to the field that caused it. */
   private refuse(problem: Problem): void {
     showToast({ kind: 'error', title: problem.message });
-    this.fields.blame(problem);
+    this.fields.showProblem(problem);
     if (problem.field.startsWith('legalPerson')) this.screen.scrollToLegalPerson();
     else this.screen.reveal(problem.field);
   }
@@ -325,7 +327,7 @@ export class VisitSession extends Watched<VisitState> {
     const { text, isWhole } = await saveVisitForm({
       customer,
       form: this.fields.current(),
-      untouched: this.fields.untouched,
+      baseline: this.fields.baseline,
       operator: await resolveOperatorName(),
       visitId: this.visitId,
       newId: this.newId,

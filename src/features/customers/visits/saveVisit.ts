@@ -1,5 +1,5 @@
 import { trackNoteUsage } from '@/core/fields/quickNotes';
-import { placeCustomer, settledSpot } from '@/features/maps';
+import { placeCustomer, spotToSave } from '@/features/maps';
 import { removeFollowUpEvent, syncFollowUpEvent } from '@/features/reminders';
 import { changedFields } from '@/records/base/changes';
 import { FIELDS_TOGETHER } from '@/records/base/customerFields';
@@ -9,7 +9,7 @@ import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFil
 import { checkVisitPictures } from '@/records/files/photoParts';
 import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Part, waitingLine } from '@/records/queue';
-import { noteAgreed } from '@/records/reminders';
+import { saveArrangedTime } from '@/records/reminders';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US, shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
@@ -21,7 +21,7 @@ interface VisitOrder {
   customer: FollowupCustomerSummary;
   form: CustomerForm;
   /** The form without the user's changes. */
-  untouched: CustomerForm;
+  baseline: CustomerForm;
   operator: string;
   /** The stored visit that is changed; null for a new one. */
   visitId: string | null;
@@ -46,10 +46,10 @@ const visitFrom = (form: CustomerForm) => ({
 });
 
 /** Returns the fields of a stored visit that the user has changed. */
-function visitChanges({ form, untouched, operator, hasOwnPlace }: VisitOrder): VisitFields {
+function visitChanges({ form, baseline, operator, hasOwnPlace }: VisitOrder): VisitFields {
   const { latitude, longitude } = form;
   const changes: VisitFields = {
-    ...changedFields(visitFrom(form), visitFrom(untouched), TOGETHER),
+    ...changedFields(visitFrom(form), visitFrom(baseline), TOGETHER),
     // A position found during the visit is more reliable than that in the customer's record.
     ...(hasOwnPlace && { latitude, longitude }),
   };
@@ -106,15 +106,15 @@ function customerOfVisit(form: CustomerForm, status: string): CustomerFields {
 
 /** A position found on site always becomes the customer's, any other only if the customer has none. */
 const movesCustomer = ({ customer, form, hasOwnPlace }: VisitOrder): boolean =>
-  settledSpot(customerPlace(customer, form)) !== null &&
+  spotToSave(customerPlace(customer, form)) !== null &&
   (hasOwnPlace || !customer.latitude || !customer.longitude);
 
 /** Returns the customer's fields that the user has changed in the form. */
 function customerChanges(order: VisitOrder): CustomerFields {
-  const { customer, form, untouched } = order;
+  const { customer, form, baseline } = order;
   const { status, latitude, longitude } = form;
   return {
-    ...changedFields(customerOfVisit(form, status), customerOfVisit(untouched, status), FIELDS_TOGETHER),
+    ...changedFields(customerOfVisit(form, status), customerOfVisit(baseline, status), FIELDS_TOGETHER),
     // Else nobody would be reminded of the next follow-up with a draft.
     ...(customer.isDraft && { status }),
     ...(movesCustomer(order) && { latitude, longitude }),
@@ -138,7 +138,7 @@ async function store(order: VisitOrder): Promise<SavedWith> {
   const of = { customerId: customer.id, changes: customerChanges(order) };
   const options = { name: customer.shop_sign_name || customer.contact_name, parts: partsOf(order) };
   const { follow_up_date } = of.changes;
-  if (follow_up_date) await noteAgreed(customer.id, follow_up_date);
+  if (follow_up_date) await saveArrangedTime(customer.id, follow_up_date);
   if (visitId) {
     const visit = visitChanges(order);
     if (visit.images) checkVisitPictures(order.form.sitePhotos);

@@ -1,6 +1,6 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { spotIn } from '@/core/location/spots';
-import { firstFilled } from '@/records/base/fields';
+import { firstTruthy } from '@/records/base/fields';
 import { readStoredList } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
@@ -109,7 +109,7 @@ export const statusOf = (customer: Customer | null): string =>
   (isDraftStatus(customer?.status) ? customer?.draft_intended_status : customer?.status) || '待跟进';
 
 export function summaryOf(customer: Customer): FollowupCustomerSummary {
-  const text = (...names: string[]) => firstFilled(customer, ...names) as string | undefined;
+  const text = (...names: string[]) => firstTruthy(customer, ...names) as string | undefined;
   return {
     ...placeOf(customer),
     id: customer.id,

@@ -12,7 +12,7 @@ const failed = (title: string) => (error: unknown) => {
   return [];
 };
 
-export async function asContents(picked: readonly PickedImage[]): Promise<string[]> {
+export async function embedPictures(picked: readonly PickedImage[]): Promise<string[]> {
   const photos: string[] = [];
   for (const { uri } of picked) photos.push(await ensurePersistentUri(uri));
   return photos;
@@ -26,10 +26,10 @@ export async function handleTakePhoto(): Promise<string[]> {
       return [];
     }
     const photo = await takePhoto();
-    return asContents(photo ? [photo] : []);
+    return embedPictures(photo ? [photo] : []);
   };
   return take().catch(failed('拍照失败，请重试'));
 }
 
 export const handlePickPhotoFromGallery = (): Promise<string[]> =>
-  pickImages().then(asContents).catch(failed('选择照片失败，请重试'));
+  pickImages().then(embedPictures).catch(failed('选择照片失败，请重试'));

@@ -128,7 +128,7 @@ describe('a new visit', () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id });
     fields.change({ content: '看了配电房' });
-    void fields.arrival('sitePhotos', new Promise(() => {}));
+    void fields.addPicked('sitePhotos', new Promise(() => {}));
     await session.interrupt();
     imageDialogs.pending = [{ uri: 'file:///cache/gone.jpg', width: 1, height: 1 }];
     const forms = [await opened({ id }), await opened({ id })];
@@ -325,7 +325,7 @@ describe('a new visit', () => {
     fields.change({ content: '拍了电表', followUpDate: tomorrow });
     let arrive = (_: string[]) => {};
     const picking = new Promise<string[]>((resolve) => (arrive = resolve));
-    void fields.arrival('sitePhotos', picking);
+    void fields.addPicked('sitePhotos', picking);
     const saving = session.handleSave();
     arrive(['data:image/png;base64,AA']);
     await saving;

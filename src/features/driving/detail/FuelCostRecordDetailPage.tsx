@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   colors,
@@ -20,7 +20,7 @@ import {
 } from '@/ui';
 
 import { textOf } from '../values';
-import { TripAccount, TripFacts } from './cards';
+import { TripCostAndHistory, TripFacts } from './cards';
 import { TripDetail } from './TripDetail';
 import { TripEditor } from './TripEditor';
 
@@ -82,13 +82,13 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
     <Screen>
       <ScreenHeader title={TITLE} onBack={back} note={note} actions={actions} />
       <ScrollView contentContainerStyle={styles.cards}>
-        {!isWhole && <HeldBanner inset onRetry={() => detail.load()} busy={isLoading} />}
+        {!isWhole && <StaleDataBanner inset onRetry={() => detail.load()} busy={isLoading} />}
         {isEditing ? (
           <TripEditor detail={detail} form={form} drivers={drivers} />
         ) : (
           <TripFacts trip={record} onView={setViewed} />
         )}
-        <TripAccount trip={record} noted={noted} settings={settings} />
+        <TripCostAndHistory trip={record} noted={noted} settings={settings} />
       </ScrollView>
       {!isEditing && (
         <SaveBar

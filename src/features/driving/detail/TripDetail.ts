@@ -4,7 +4,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { userIn, userInfo } from '@/core/session/signedIn';
 import { saveToGallery, shareDocument } from '@/features/photos';
 import { changedFields, type FilledForm, refilled } from '@/records/base/changes';
-import { firstFilled } from '@/records/base/fields';
+import { firstTruthy } from '@/records/base/fields';
 import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
 import {
   deleteFuelRecord,
@@ -21,7 +21,7 @@ import { askAuthorNames } from '@/records/people/authorNames';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
-import { deletionFailure, sayChangesWait, sayFailed, sayPhotosStayed } from '../messages';
+import { deletionFailure, sayFailed, sayPhotosNotUploaded, sayUnsavedChanges } from '../messages';
 import {
   type ChangeForm,
   emptyForm,
@@ -32,7 +32,7 @@ import {
   tripOf,
 } from '../trip/tripForm';
 import { keepPhotos, photoFailure, photograph, pickFromLibrary } from '../trip/tripPhotos';
-import { findTrip, noteTrip, readShownLog, recallTrip } from '../tripLog';
+import { findCachedTrip, findTrip, readShownLog, updateCachedTrip } from '../tripLog';
 import { photoOf, receiptsOf, textOf } from '../values';
 
 export interface TripDetailState extends FilledForm<TripForm> {
@@ -65,7 +65,7 @@ async function signature(given?: unknown): Promise<string> {
 
 const editorName = async (): Promise<string> => {
   const user = userIn(await userInfo.read());
-  return user ? signature(firstFilled(user, 'display_name', 'username')) : '';
+  return user ? signature(firstTruthy(user, 'display_name', 'username')) : '';
 };
 
 /**
@@ -98,7 +98,7 @@ export class TripDetail extends Watched<TripDetailState> {
     super({
       record: null,
       form,
-      untouched: form,
+      baseline: form,
       settings: null,
       noted: null,
       drivers: null,
@@ -114,7 +114,7 @@ export class TripDetail extends Watched<TripDetailState> {
     const isNewest = this.loads.start();
     this.change({ isLoading: true });
     try {
-      const known = this.current().record ? undefined : await recallTrip(this.id);
+      const known = this.current().record ? undefined : await findCachedTrip(this.id);
       if (known && isNewest()) this.show(known);
       const [{ log, isWhole }, settings] = await Promise.all([
         readShownLog(),
@@ -159,15 +159,15 @@ export class TripDetail extends Watched<TripDetailState> {
   }
 
   private isTouched(): boolean {
-    const { form, untouched } = this.current();
-    return JSON.stringify(form) !== JSON.stringify(untouched);
+    const { form, baseline } = this.current();
+    return JSON.stringify(form) !== JSON.stringify(baseline);
   }
 
   private show(record: FuelRecord, isEditing = this.current().isEditing): void {
     const read = formOf(record);
     const filled = isEditing
       ? refilled(this.current(), read, [['driver', 'driver_user_id']])
-      : { form: read, untouched: read };
+      : { form: read, baseline: read };
     this.change({ ...filled, record, isEditing });
   }
 
@@ -181,7 +181,7 @@ export class TripDetail extends Watched<TripDetailState> {
   };
 
   readonly handleSave = async (): Promise<void> => {
-    const { record, form, untouched, isSaving } = this.current();
+    const { record, form, baseline, isSaving } = this.current();
     if (!record || isSaving) return;
     if (!hasMileage(form)) return showToast({ kind: 'warning', title: INVALID_MILEAGE });
     this.change({ isSaving: true });
@@ -195,19 +195,19 @@ export class TripDetail extends Watched<TripDetailState> {
       const { trip, costs } = written(form);
       const changed = changedFields(
         { ...trip, ...photos },
-        { ...written(untouched).trip, ...storedPhotos(record) },
+        { ...written(baseline).trip, ...storedPhotos(record) },
         [['driver_id', 'driver_name']],
       );
       const changes = { ...changed, ...(PRICED.some((name) => name in changed) && costs) };
       await updateFuelRecord(record.id, { ...changes, updated_by: await editorName() });
 
       const saved = { ...record, ...changes };
-      noteTrip(record.id, saved);
-      const hasChangedSince = ![form, this.current().untouched].includes(this.current().form);
-      if (hasChangedSince) this.change({ untouched: form });
+      updateCachedTrip(record.id, saved);
+      const hasChangedSince = ![form, this.current().baseline].includes(this.current().form);
+      if (hasChangedSince) this.change({ baseline: form });
       this.show(saved, hasChangedSince);
-      if (hasUnsent) sayPhotosStayed();
-      if (hasChangedSince) sayChangesWait();
+      if (hasUnsent) sayPhotosNotUploaded();
+      if (hasChangedSince) sayUnsavedChanges();
       else if (!hasUnsent) showToast({ kind: 'success', title: '保存成功' });
       void this.load();
       void this.loadChanges();
@@ -233,7 +233,7 @@ export class TripDetail extends Watched<TripDetailState> {
     try {
       await deleteFuelRecord(id, await signature());
       this.loads.stop();
-      noteTrip(id, null);
+      updateCachedTrip(id, null);
       showToast({ kind: 'success', title: '删除成功' });
       this.change({ deletion: 'done' });
     } catch (error) {

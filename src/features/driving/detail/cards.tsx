@@ -99,7 +99,7 @@ export function TripFacts({ trip, onView }: { trip: FuelRecord; onView: (uri: st
 }
 
 /** Cards of a trip that can't be edited: its cost, creation time, last editor and change history. */
-export function TripAccount({
+export function TripCostAndHistory({
   trip,
   noted,
   settings,

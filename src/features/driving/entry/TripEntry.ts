@@ -1,13 +1,13 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { isUnanswered } from '@/records/base/requests';
 import { timeOf } from '@/records/base/times';
 import {
   addFuelRecord,
   type FuelDriver,
   type FuelRecord,
-  isSentTrip,
+  matchesSentTrip,
   readFuelRecordsOf,
   updateFuelRecord,
 } from '@/records/driving';
@@ -15,7 +15,7 @@ import { showAlert } from '@/ui/dialogs';
 
 import { driversInView } from '../list/rows';
 import type { TripList } from '../list/TripList';
-import { sayChangesWait, sayFailed, sayPhotosStayed } from '../messages';
+import { sayFailed, sayPhotosNotUploaded, sayUnsavedChanges } from '../messages';
 import {
   type ChangeForm,
   emptyForm,
@@ -25,7 +25,7 @@ import {
   tripOf,
 } from '../trip/tripForm';
 import { keepPhotos, photoFailure, photograph, pickFromLibrary } from '../trip/tripPhotos';
-import { noteTrip } from '../tripLog';
+import { updateCachedTrip } from '../tripLog';
 
 interface TripEntryState {
   isOpen: boolean;
@@ -149,14 +149,14 @@ export class TripEntry extends Watched<TripEntryState> {
         ? await amend(saved, { ...trip, ...photos, updated_by: operator })
         : await this.store({ ...trip, ...photos, created_by: operator }, form);
       this.known.add(stored.id);
-      noteTrip(stored.id, stored);
-      if (hasUnsent) sayPhotosStayed();
+      updateCachedTrip(stored.id, stored);
+      if (hasUnsent) sayPhotosNotUploaded();
       const wasLeft = saved !== null && this.current().saved === null;
       if (wasLeft || JSON.stringify(this.current().form) === JSON.stringify(form)) {
         if (!hasUnsent) showAlert('成功', '记录已保存');
         if (!wasLeft) this.change({ isOpen: false, ...this.emptied() });
       } else {
-        sayChangesWait();
+        sayUnsavedChanges();
         this.change({ isOpen: true, saved: stored });
       }
       void this.list.loadRecords();
@@ -184,7 +184,7 @@ export class TripEntry extends Watched<TripEntryState> {
       return await addFuelRecord(trip);
     } catch (error) {
       if (isUnanswered(error)) {
-        this.doubted = { sent: trip, form, account: await presentAccount(), time };
+        this.doubted = { sent: trip, form, account: await currentAccount(), time };
         void this.list.loadRecords();
       }
       throw error;
@@ -200,7 +200,9 @@ export class TripEntry extends Watched<TripEntryState> {
     const { sent, account, time } = this.doubted!;
     const isNew = ({ id, created_at }: FuelRecord) =>
       !this.known.has(id) && (this.hasReadLog || timeOf(created_at) >= time - CLOCKS_DIFFER_MS);
-    return log.find((trip) => isNew(trip) && String(trip.created_by) === account && isSentTrip(trip, sent));
+    return log.find(
+      (trip) => isNew(trip) && String(trip.created_by) === account && matchesSentTrip(trip, sent),
+    );
   }
 
   /**

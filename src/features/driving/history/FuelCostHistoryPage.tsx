@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   ChipRow,
@@ -54,7 +54,7 @@ export function FuelCostHistoryPage() {
         renderItem={({ item }) => <HistoryCard item={item} />}
         ListHeaderComponent={
           <View style={styles.head}>
-            {data?.isWhole === false && <HeldBanner inset onRetry={reload} busy={running !== null} />}
+            {data?.isWhole === false && <StaleDataBanner inset onRetry={reload} busy={running !== null} />}
             <FilterCard filter={filter} onChange={(changes) => setFilter({ ...filter, ...changes })} />
           </View>
         }

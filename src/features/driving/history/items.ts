@@ -1,6 +1,6 @@
 import { isInWindow } from '@/core/lib/dayWindows';
 import { getAppMode } from '@/core/session/connectionMode';
-import { firstFilled, lookUp } from '@/records/base/fields';
+import { firstTruthy, lookUp } from '@/records/base/fields';
 import { answerOrLast } from '@/records/base/answers/lastAnswers';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 import { dayOf, timeOf } from '@/records/base/times';
@@ -77,7 +77,7 @@ function itemsOfTrip(trip: FuelRecord, names: Names): FuelHistoryItem[] {
   return changes.map((entry, at) => ({
     id: `h_${trip.id}_${at}`,
     action: lookUp(ACTIONS, textOf(entry.action)) ?? textOf(entry.action),
-    field_name: textOf(firstFilled(entry, 'changes', 'field_name', 'fieldName')) || null,
+    field_name: textOf(firstTruthy(entry, 'changes', 'field_name', 'fieldName')) || null,
     old_value: valueText(entry.oldValue, entry.before),
     new_value: valueText(entry.newValue, entry.after),
     changed_by: normalizeOperatorName(getUserIdToName(entry.user || trip.created_by, names)),

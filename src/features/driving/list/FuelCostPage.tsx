@@ -8,7 +8,7 @@ import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
 import { useAuth } from '@/features/accounts/views';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/button/config';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -91,7 +91,7 @@ export function FuelCostPage() {
         )}
         ListHeaderComponent={
           <View style={styles.stack}>
-            {!isWhole && <HeldBanner inset onRetry={load} busy={isLoading} />}
+            {!isWhole && <StaleDataBanner inset onRetry={load} busy={isLoading} />}
             <PeriodCard period={period} onChange={list.choosePeriod} />
             {records && <SummaryCard title={`${RANGE_LABELS[period.range]}统计`} summary={summary} />}
             <Text variant="emphasis" role="heading">

@@ -19,7 +19,7 @@ import { deletionFailure, sayFailed, sayLoadFailed } from '../messages';
 import { listWindow, type Period } from '../ranges';
 import { handleExport } from '../spreadsheets/exporting';
 import { handleImport } from '../spreadsheets/importing';
-import { cacheLog, noteTrip, readShownLog } from '../tripLog';
+import { cacheLog, readShownLog, updateCachedTrip } from '../tripLog';
 import { textOf } from '../values';
 
 interface TripListState {
@@ -178,7 +178,7 @@ export class TripList extends Watched<TripListState> {
     } catch (error) {
       return sayFailed('Delete error:', error, deletionFailure(error, '删除记录失败'));
     }
-    noteTrip(id, null);
+    updateCachedTrip(id, null);
     showAlert('成功', '记录已删除');
     this.change({ pendingDelete: null, records: this.current().records?.filter((trip) => trip.id !== id) });
     void this.loadRecords();

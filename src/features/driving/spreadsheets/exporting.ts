@@ -4,7 +4,7 @@ import { type NewSheet, writeSpreadsheet, type WrittenValue } from '@/core/excha
 import { todayKey } from '@/core/lib/dateKeys';
 import { slashedMomentText } from '@/core/lib/dateText';
 import { type DayWindow, isInWindow } from '@/core/lib/dayWindows';
-import { unlessFull } from '@/core/lib/errors';
+import { failureMessage } from '@/core/lib/errors';
 import { documentFolder } from '@/platform/fileSystem';
 import { lookUp, numberOrNull } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
@@ -153,6 +153,6 @@ export async function handleExport(period: Period, known: Partial<FuelSettings> 
     const { uri, isShared } = await shareNewFile({ name: fileName, content, folder: documentFolder });
     if (!isShared) showAlert('导出成功', `文件已保存到: ${uri}`);
   } catch (error) {
-    sayFailed('Export error:', error, unlessFull(error, '导出失败，请稍后重试'), '导出失败');
+    sayFailed('Export error:', error, failureMessage(error, '导出失败，请稍后重试'), '导出失败');
   }
 }

@@ -1,5 +1,5 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
-import { unlessSilent } from '@/core/backend/silence';
+import { runWhileBackendAnswers } from '@/core/backend/silence';
 import { pickImages, takePhoto } from '@/platform/imagePicker';
 import { requestPermission } from '@/platform/permissions';
 import { isStorageFull } from '@/platform/shared/storageFull';
@@ -111,7 +111,7 @@ export async function keepPhotos(form: TripForm, stored?: FuelRecord): Promise<K
   const isUploaded =
     (await getPhotoStorageMode()) === 'server' && [form.photoUri, ...form.tollPhotoUris].some(isOnPhone);
   const keepAll = (silence?: AbortSignal) => keepEach(form, stored, new Keeper(silence));
-  return isUploaded ? unlessSilent(keepAll) : keepAll();
+  return isUploaded ? runWhileBackendAnswers(keepAll) : keepAll();
 }
 
 /** Stores the pictures one after the other. */

@@ -1,6 +1,6 @@
 import { NoAnswerError } from '@/core/backend/apiClient';
 import type { Coordinates } from '@/core/location/gcj02';
-import { followAddress } from '@/features/maps';
+import { updatePositionFromAddress } from '@/features/maps';
 import { placeLocalOutcallCustomer, readLead } from '@/records/leads';
 import { onNextSent, sentRuns } from '@/records/queue';
 
@@ -15,6 +15,6 @@ export async function placeLead(id: string): Promise<void> {
   const lead = await read().catch(() => null);
   if (!lead) return;
   const write = (position: Coordinates) => placeLocalOutcallCustomer(id, position);
-  const isDone = !lead._pendingSync && (await followAddress(lead, read, write));
+  const isDone = !lead._pendingSync && (await updatePositionFromAddress(lead, read, write));
   if (!isDone) onNextSent(() => placeLead(id), run);
 }

@@ -9,15 +9,15 @@ import {
   Fact,
   hues,
   ListCard,
+  MIN_TOUCH_SIZE,
   showAlert,
   showConfirm,
   showToast,
   space,
+  taskStatusColors,
   Text,
   type Tone,
-  TOUCH,
   Touchable,
-  workColors,
 } from '@/ui';
 
 import { type AgendaItem, isReminderItem } from './agenda';
@@ -64,7 +64,10 @@ export function AppointmentCard({ item, onOpen, onChanged }: AppointmentCardProp
             {`${appointmentDate}${appointmentTime ? ` ${appointmentTime}` : ''}${region ? ` · ${region}` : ''}`}
           </Text>
         </View>
-        <Badge label={isDone ? '已完成' : '待跟进'} {...(isDone ? workColors.done : workColors.waiting)} />
+        <Badge
+          label={isDone ? '已完成' : '待跟进'}
+          {...(isDone ? taskStatusColors.done : taskStatusColors.waiting)}
+        />
       </View>
       <Fact icon="phone" text={phone || '-'} />
       <Fact icon="location-dot" text={address || '-'} />
@@ -109,5 +112,5 @@ const styles = StyleSheet.create({
     borderTopWidth: 1,
     borderTopColor: colors.border,
   },
-  action: { flexGrow: 1, minHeight: TOUCH, alignItems: 'center', justifyContent: 'center' },
+  action: { flexGrow: 1, minHeight: MIN_TOUCH_SIZE, alignItems: 'center', justifyContent: 'center' },
 });

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { todayKey } from '@/core/lib/dateKeys';
 import { CardDialog, space, TextField } from '@/ui';
 
-import { typedDayKey, typedOver } from './agenda';
+import { completeTypedDate, typedDayKey } from './agenda';
 
 type DatePickerModalProps = {
   visible: boolean;
@@ -30,7 +30,7 @@ function DayDialog({ title, value, onConfirm, onCancel }: Omit<DatePickerModalPr
   const [start] = useState(() => value || todayKey());
   /** Typed year, month and day; undefined where nothing was typed. */
   const [typed, setTyped] = useState<(string | undefined)[]>([undefined, undefined, undefined]);
-  const parts = typedOver(start, typed);
+  const parts = completeTypedDate(start, typed);
   const confirm = () => {
     const [year = '', month = '', day = ''] = parts;
     const key = typedDayKey(year, month, day);

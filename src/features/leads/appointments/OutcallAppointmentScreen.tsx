@@ -2,11 +2,11 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { todayKey } from '@/core/lib/dateKeys';
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import { FailureBanner, HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { FailureBanner, LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import type { Lead } from '@/records/base/leadTypes';
 import { getLocalAppointments } from '@/records/leads';
 import { presentId } from '@/records/queue';
@@ -147,11 +147,11 @@ export function OutcallAppointmentScreen() {
       <Text color={colors.textSecondary}>
         {`${day === todayKey() ? '今日' : day}共 `}
         <Text strong color={hues.primary.strong}>
-          {reminders.data ? items.length : NO_FIGURE}
+          {reminders.data ? items.length : UNKNOWN_FIGURE}
         </Text>
         {' 个预约'}
       </Text>
-      {reminders.data && (!reminders.data.isWhole || reminders.hasFailed) && <HeldBanner {...trouble} />}
+      {reminders.data && (!reminders.data.isWhole || reminders.hasFailed) && <StaleDataBanner {...trouble} />}
       {!reminders.data && reminders.hasFailed && items.length > 0 && <FailureBanner {...trouble} />}
     </View>
   );

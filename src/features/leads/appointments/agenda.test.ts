@@ -8,11 +8,11 @@ import { type Reminder, saveReminders } from '@/records/reminders';
 import {
   type AgendaFilter,
   bookAppointment,
+  completeTypedDate,
   filterAgenda,
   loadPickerLeads,
   loadReminderItems,
   offeredLeads,
-  typedOver,
 } from './agenda';
 
 const lead = (id: string, name: string) => ({ id, name, customer_name: name, phone: '' });
@@ -55,5 +55,5 @@ it.each([
   ['2026-12-31', [undefined, '', '4'], '2026--4'],
   ['2027-06-10', [undefined, '06', '3'], '2027-06-3'],
 ])('replacing the date %s with the typed parts %j gives %s', (start, typed, day) => {
-  expect(typedOver(start, typed).join('-')).toBe(day);
+  expect(completeTypedDate(start, typed).join('-')).toBe(day);
 });

@@ -118,7 +118,7 @@ const HALF_A_YEAR = 6;
  * Returns the typed year, month and day, with those of `start` where nothing was typed. Without a typed year, a
  * month more than half a year back is taken as next year's: in December, appointments are made for January.
  */
-export function typedOver(start: string, typed: readonly (string | undefined)[]): string[] {
+export function completeTypedDate(start: string, typed: readonly (string | undefined)[]): string[] {
   const [year = '', month = '', day = ''] = start.split('-');
   const [typedYear, typedMonth = month, typedDay = day] = typed;
   const isNextYear = Number(typedMonth) > 0 && Number(month) - Number(typedMonth) > HALF_A_YEAR;

@@ -7,7 +7,7 @@ import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { showAlert } from '@/ui/dialogs';
 
 import { placeLead } from '../actions/placeLead';
-import { changesIn, formOf, isBegun, type LeadForm } from '../form/leadForm';
+import { changesIn, formOf, hasUnsavedChanges, type LeadForm } from '../form/leadForm';
 
 interface LeadEditState extends FilledForm<LeadForm> {
   /** Whether the lead is loaded. Saving without it would clear fields that the form has never shown. */
@@ -26,7 +26,7 @@ export class LeadEdit extends Watched<LeadEditState> {
 
   constructor(private readonly id: string) {
     const form = formOf(null);
-    super({ form, untouched: form, hasLead: false, isReached: true, isLoading: true, isSaving: false });
+    super({ form, baseline: form, hasLead: false, isReached: true, isLoading: true, isSaving: false });
   }
 
   /** Loads the lead. Can be called again for newer data; what the user has changed stays. */
@@ -52,8 +52,8 @@ export class LeadEdit extends Watched<LeadEditState> {
   readonly edit = (changes: Partial<LeadForm>): void =>
     this.change({ form: { ...this.current().form, ...changes } });
 
-  get isBegun(): boolean {
-    return isBegun(this.current());
+  get hasUnsavedChanges(): boolean {
+    return hasUnsavedChanges(this.current());
   }
 
   /** Returns null if it isn't saved; the user has then been told why. */

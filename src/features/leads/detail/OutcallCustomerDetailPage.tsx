@@ -3,13 +3,13 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 
 import { momentText } from '@/core/lib/dateText';
 import { reasonOf } from '@/core/lib/errors';
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { Lead } from '@/records/base/leadTypes';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { deleteLocalOutcallCustomer } from '@/records/leads';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -21,6 +21,7 @@ import {
   hues,
   Icon,
   Loading,
+  MIN_TOUCH_SIZE,
   RefreshControl,
   SaveBar,
   Screen,
@@ -31,7 +32,6 @@ import {
   SyncBadge,
   Text,
   Timeline,
-  TOUCH,
   Touchable,
 } from '@/ui';
 
@@ -118,7 +118,7 @@ function LeadDetail({ id }: { id: string }) {
         contentContainerStyle={styles.page}
         refreshControl={<RefreshControl refreshing={running === 'refresh'} onRefresh={refresh} />}
       >
-        {(hasFailed || !data.isReached) && <HeldBanner inset onRetry={reload} busy={running !== null} />}
+        {(hasFailed || !data.isReached) && <StaleDataBanner inset onRetry={reload} busy={running !== null} />}
         {lead._refused !== undefined && (
           <Banner tone="danger" text={`未能上传：${lead._refused}\n请到设置中查看待同步明细`} />
         )}
@@ -166,7 +166,9 @@ function History({ lead, onOpen, onAdd }: { lead: Lead; onOpen: () => void; onAd
         <Text variant="emphasis" style={styles.grow}>
           跟进记录
         </Text>
-        {!isReading && <Text color={hues.primary.strong}>{`${count || (isWhole ? 0 : NO_FIGURE)} 条`}</Text>}
+        {!isReading && (
+          <Text color={hues.primary.strong}>{`${count || (isWhole ? 0 : UNKNOWN_FIGURE)} 条`}</Text>
+        )}
         {isReading && entries.length > 0 && (
           <ActivityIndicator size="small" color={hues.primary.bright} aria-label="加载中" />
         )}
@@ -218,7 +220,7 @@ function Entry({ entry }: { entry: FollowupView }) {
 const styles = StyleSheet.create({
   middle: { justifyContent: 'center' },
   page: { padding: space.l, gap: space.m },
-  heading: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
+  heading: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: MIN_TOUCH_SIZE },
   grow: { flex: 1 },
   history: { gap: space.m, paddingTop: space.xs, paddingBottom: space.s },
   entry: { gap: space.xs },

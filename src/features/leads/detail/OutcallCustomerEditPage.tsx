@@ -6,7 +6,7 @@ import { goCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { askToLeave } from '@/features/customers';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -52,7 +52,7 @@ function EditPage({ id }: { id: string }) {
   useOnReplayed(() => edit.load());
   const alert = useAlert();
   const leave = async () => {
-    if (!edit.isBegun || (await askToLeave(alert))) back();
+    if (!edit.hasUnsavedChanges || (await askToLeave(alert))) back();
   };
   useBackButton(leave);
 
@@ -70,7 +70,7 @@ function EditPage({ id }: { id: string }) {
         actions={[{ label: '保存', onPress: save, disabled: !hasLead, busy: isSaving }]}
       />
       <ScrollView contentContainerStyle={styles.page}>
-        {hasLead && !isReached && <HeldBanner inset onRetry={() => edit.load()} />}
+        {hasLead && !isReached && <StaleDataBanner inset onRetry={() => edit.load()} />}
         {hasLead ? (
           <Fields form={form} onChange={edit.edit} />
         ) : isLoading ? (

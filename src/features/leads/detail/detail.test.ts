@@ -16,7 +16,7 @@ import {
 } from '@/records/leads';
 import { leadUsageBucket } from '@/records/vocabulary/usage';
 
-import { chosenUsage, formOf, type LeadForm } from '../form/leadForm';
+import { formOf, type LeadForm, usageRangeChanges } from '../form/leadForm';
 import { findLead, pageAsText } from './leadDetail';
 import { LeadHistory } from './LeadHistory';
 import { LeadEdit } from './LeadEdit';
@@ -88,7 +88,7 @@ it('a new address never brings back the old position, even if it is uploaded lat
 it('choosing a usage range replaces the exact figure', async () => {
   await setAppMode('offline');
   await addLocalOutcallCustomer({ id: 'a', name: '甲', usage_monthly_kwh: 2_000_000, usage_period: '月' });
-  await save('a', chosenUsage(formOf(null), '3-5万度电'));
+  await save('a', usageRangeChanges(formOf(null), '3-5万度电'));
   expect(leadUsageBucket((await getLocalOutcallCustomer('a'))!)).toBe('3-5万度电');
 });
 

@@ -79,7 +79,7 @@ export class FollowupEntry extends Watched<EntryState> {
     private readonly editId: string,
   ) {
     const phase = editId ? 'loading' : 'ready';
-    super({ form: NEW_FORM, untouched: NEW_FORM, lead: null, library: [], phase, isSaving: false });
+    super({ form: NEW_FORM, baseline: NEW_FORM, lead: null, library: [], phase, isSaving: false });
   }
 
   async open(): Promise<void> {
@@ -125,7 +125,7 @@ export class FollowupEntry extends Watched<EntryState> {
   }
 
   /** Whether there is unsaved text. */
-  get isBegun(): boolean {
+  get hasUnsavedText(): boolean {
     const { note, nextAction } = this.current().form;
     return note.trim() !== this.formerText || nextAction.trim() !== (this.record?.next_action ?? '');
   }
@@ -180,14 +180,14 @@ export class FollowupEntry extends Watched<EntryState> {
   }
 
   private async leadChanges({ created_at, content }: LeadFollowup): Promise<Partial<Lead>> {
-    const { lead, form, untouched } = this.current();
+    const { lead, form, baseline } = this.current();
     // If the lead wasn't loaded, leave its tags alone: the form's empty list would remove them.
     const written = ({ customerStatus, entryStatus, tags }: FollowupForm): Partial<Lead> => ({
       follow_up_tag: lead && tags ? serializeTags(tags) : undefined,
       customer_status: customerStatus || undefined,
       entry_status: entryStatus || undefined,
     });
-    const chosen = changedFields(written(form), written(untouched));
+    const chosen = changedFields(written(form), written(baseline));
     return {
       ...(lead ? await withPresentTags(lead, chosen) : chosen),
       ...(this.isLastNote() && content !== this.formerText && { last_note: content }),

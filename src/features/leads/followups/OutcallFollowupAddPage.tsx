@@ -18,13 +18,13 @@ import {
   type IconName,
   ListCard,
   Loading,
+  MIN_TOUCH_SIZE,
   radius,
   Screen,
   ScreenHeader,
   space,
   Text,
   TextField,
-  TOUCH,
   Touchable,
   useAlert,
 } from '@/ui';
@@ -60,7 +60,7 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
 
   const alert = useAlert();
   const leave = async () => {
-    if (!entry.isBegun || (await askToLeave(alert))) back();
+    if (!entry.hasUnsavedText || (await askToLeave(alert))) back();
   };
   useBackButton(leave);
 
@@ -192,7 +192,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     gap: space.s,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     borderWidth: 1.5,
     borderColor: colors.border,
     borderRadius: radius.field,

@@ -21,13 +21,13 @@ import {
   List,
   ListCard,
   Loading,
+  MIN_TOUCH_SIZE,
   radius,
   Screen,
   ScreenHeader,
   showAlert,
   space,
   Text,
-  TOUCH,
   Touchable,
 } from '@/ui';
 
@@ -210,8 +210,8 @@ const styles = StyleSheet.create({
   day: { paddingBottom: space.s },
   top: { flexDirection: 'row', alignItems: 'center', gap: space.s },
   mark: {
-    width: TOUCH,
-    height: TOUCH,
+    width: MIN_TOUCH_SIZE,
+    height: MIN_TOUCH_SIZE,
     marginHorizontal: -space.xs,
     alignItems: 'center',
     justifyContent: 'center',

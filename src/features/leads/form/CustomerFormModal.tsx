@@ -24,7 +24,7 @@ import {
 
 import { getTagColor } from '../tags/tagText';
 import { controlsOf, LeadRegionField, PriceFields, StatusChips, UsageBucketField } from './leadControls';
-import { applyUsageNum, formOf, isBegun, type LeadForm, usageSummary } from './leadForm';
+import { applyUsageNum, formOf, hasUnsavedChanges, type LeadForm, usageSummary } from './leadForm';
 import { furtherTexts } from './texts';
 
 interface CustomerFormModalProps {
@@ -46,7 +46,7 @@ const TAGS = FOLLOW_UP_TAGS.map((tag) => ({ value: tag, label: tag, colors: getT
 export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormModalProps) {
   const title = customer ? '编辑线索客户' : '新建线索客户';
   const [shown, setShown] = useState(customer);
-  const [filled, setFilled] = useState(() => ({ form: formOf(customer), untouched: formOf(customer) }));
+  const [filled, setFilled] = useState(() => ({ form: formOf(customer), baseline: formOf(customer) }));
   // The lead was reloaded: update the fields that the user hasn't changed.
   if (customer !== shown) {
     setShown(customer);
@@ -62,7 +62,7 @@ export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormMod
   const alert = useAlert();
   const leave = async () => {
     dismissKeyboard();
-    if (!isBegun(filled) || (await askToLeave(alert))) onClose();
+    if (!hasUnsavedChanges(filled) || (await askToLeave(alert))) onClose();
   };
   const handleSave = async () => {
     dismissKeyboard();

@@ -21,7 +21,7 @@ import {
 } from '@/ui';
 
 import { LEAD_PRICE_MODES } from '../rules/nameAndStatus';
-import { chosenUsage, type LeadForm } from './leadForm';
+import { type LeadForm, usageRangeChanges } from './leadForm';
 import { type TextName, TEXTS } from './texts';
 
 /** The controls that the forms and filters of leads share. */
@@ -89,7 +89,7 @@ export function UsageBucketField({ none, form, onChange }: UsageBucketFieldProps
       value={form.electricity_usage}
       // Keeps a chosen value from being highlighted, as it would be in a filter.
       defaultValue={form.electricity_usage}
-      onValueChange={(usage) => onChange(chosenUsage(form, usage))}
+      onValueChange={(usage) => onChange(usageRangeChanges(form, usage))}
       containerStyle={styles.dropdown}
     />
   );

@@ -62,7 +62,7 @@ export function applyUsageNum(form: LeadForm, changes: Partial<TypedUsage>): Par
 }
 
 /** Returns the changes for a chosen usage range. A new one clears the exact number, which lists prefer. */
-export const chosenUsage = (form: LeadForm, electricity_usage: string): Partial<LeadForm> =>
+export const usageRangeChanges = (form: LeadForm, electricity_usage: string): Partial<LeadForm> =>
   electricity_usage === form.electricity_usage ? {} : { electricity_usage, usageNumber: '' };
 
 /** Describes the yearly and monthly usage; empty without a valid number. */
@@ -84,11 +84,12 @@ export function recordOf({ usageNumber, usagePeriod, tags, ...texts }: LeadForm)
 }
 
 /** Returns the fields that the user has changed in the form of a stored lead. */
-export const changesIn = ({ form, untouched }: FilledForm<LeadForm>): Partial<Lead> =>
-  changedFields<Partial<Lead>>(recordOf(form), recordOf(untouched), LEAD_FIELDS_TOGETHER);
+export const changesIn = ({ form, baseline }: FilledForm<LeadForm>): Partial<Lead> =>
+  changedFields<Partial<Lead>>(recordOf(form), recordOf(baseline), LEAD_FIELDS_TOGETHER);
 
 /** Returns whether the form has unsaved changes. */
-export const isBegun = (filled: FilledForm<LeadForm>): boolean => Object.keys(changesIn(filled)).length > 0;
+export const hasUnsavedChanges = (filled: FilledForm<LeadForm>): boolean =>
+  Object.keys(changesIn(filled)).length > 0;
 
 type Read = (lead: Partial<Lead>) => string[];
 const TOLD: readonly [field: string, label: string, read: Read][] = [
@@ -98,7 +99,7 @@ const TOLD: readonly [field: string, label: string, read: Read][] = [
 ];
 
 /** Describes the changes to statuses and tags for the lead's history; empty if there are none. */
-export function changeLines(lead: Lead, changes: Partial<Lead>): string {
+export function describeStatusChanges(lead: Lead, changes: Partial<Lead>): string {
   const told = (values: string[]) => values.join('、') || '(空)';
   return TOLD.filter(([field]) => field in changes)
     .map(([, label, read]) => `${label}: ${told(read(lead))} → ${told(read(changes))}`)

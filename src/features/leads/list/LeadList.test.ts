@@ -1,7 +1,7 @@
 import { people } from '~server/company/seed/people';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
-import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { DAY_MS } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { currentUser } from '@/core/session/signedIn';
@@ -23,7 +23,7 @@ import { emptyFilter, normalizeFilter, writeCreatorFilter } from '@/records/peop
 import { onReplayed } from '@/records/upkeep/autoCustomerSync';
 
 import { formOf, type LeadForm } from '../form/leadForm';
-import { handLeadFilter } from '../rules/handOff';
+import { storeInitialFilter } from '../rules/handOff';
 import { LeadBatch } from './batch/LeadBatch';
 import { handleConvertToFormal } from './cards/leadActions';
 import type { LeadListState } from './LeadList';
@@ -38,7 +38,7 @@ const LEADS = /\/leads/;
 const isPut = ({ method }: { method: string }) => method === 'PUT';
 const typed = (lead: Lead | null, changes: Partial<LeadForm>) => ({
   form: { ...formOf(lead), ...changes },
-  untouched: formOf(lead),
+  baseline: formOf(lead),
 });
 const agreed = (writing: Promise<boolean>) => {
   agree();
@@ -54,7 +54,7 @@ describe('in the offline edition', () => {
   beforeEach(() => setAppMode('offline'));
 
   it("applies a handed-over filter once, without a power station that the region doesn't have", async () => {
-    await handLeadFilter({ region: '喀什市', power: '乙所', overdue: true, entry: '' });
+    await storeInitialFilter({ region: '喀什市', power: '乙所', overdue: true, entry: '' });
     const overdue = { next_contact_time: '2020-01-01' };
     const list = await listWith(
       { name: '甲', region: '喀什市', power_station: '甲所', ...overdue },
@@ -197,7 +197,7 @@ describe('in the network edition', () => {
     later(NET_LIST_CACHE_TTL_MS + 1);
     const states: LeadListState[] = [];
     onTestFinished(list.subscribe(() => states.push(list.current())));
-    company.faults.delay('GET /api/v1/leads', SCREEN_WAITS_MS + 200, 1);
+    company.faults.delay('GET /api/v1/leads', SCREEN_TIMEOUT_MS + 200, 1);
     await list.handleFocus();
     expect(namesIn(list)).toEqual(['甲', '甲二']);
     expect(states.filter(({ isWhole, isLoading }) => isLoading || !isWhole)).toEqual([]);
@@ -316,7 +316,7 @@ describe('in the network edition', () => {
   });
 
   it('finishes the tag migration only after all leads were loaded', async () => {
-    await handLeadFilter({ status: '无意向' });
+    await storeInitialFilter({ status: '无意向' });
     const list = await listWith({ name: '甲', follow_up_tag: '["有意向"]' });
     expect(list.current().leads).toEqual([]);
     list.resetFilters();

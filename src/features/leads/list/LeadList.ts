@@ -16,9 +16,9 @@ import { showAlert } from '@/ui/dialogs';
 
 import { type ChangeNote, recordChange } from '../history/autoFollowup';
 import { readVisibleFollowups } from '../history/visibleFollowups';
-import { takeHandedLeadFilter } from '../rules/handOff';
+import { takeInitialFilter } from '../rules/handOff';
 import { withPresentTags } from '../tags/presentTags';
-import { filterLeads, type LeadFilter, NO_FILTER, withinOptions } from './filters/leadFilter';
+import { filterLeads, type LeadFilter, NO_FILTER, withoutStaleOptions } from './filters/leadFilter';
 import {
   type FollowupSummary,
   type LastFollowup,
@@ -45,7 +45,7 @@ export interface LeadListState {
   /** The people whose leads are shown; null until loaded. */
   people: PeopleShown | null;
   /** Opened from a figure in the statistics: shows all leads counted there, whoever owns them. */
-  isOfFigure: boolean;
+  isFromStatistics: boolean;
   summary: FollowupSummary;
   isSummaryReady: boolean;
   savingLeadIds: ReadonlySet<string>;
@@ -90,7 +90,7 @@ export class LeadList extends Watched<LeadListState> {
       turns: 0,
       filter: NO_FILTER,
       people: null,
-      isOfFigure: false,
+      isFromStatistics: false,
       summary: NO_SUMMARY,
       isSummaryReady: false,
       savingLeadIds: new Set(),
@@ -102,7 +102,7 @@ export class LeadList extends Watched<LeadListState> {
   }
 
   readonly handleFocus = (): Promise<void> => {
-    this.sortAnew();
+    this.restoreSortOrder();
     return this.loadChanges();
   };
 
@@ -134,10 +134,10 @@ export class LeadList extends Watched<LeadListState> {
 
   private async open(): Promise<void> {
     try {
-      const handed = await takeHandedLeadFilter();
+      const handed = await takeInitialFilter();
       if (!handed) return;
       const filter = { ...this.current().filter, ...handed, isRegionOfBar: handed.region !== '' };
-      this.show({ filter, isOfFigure: true });
+      this.show({ filter, isFromStatistics: true });
     } catch (error) {
       console.error('[OutcallList] apply stats filter failed:', error);
     }
@@ -145,7 +145,7 @@ export class LeadList extends Watched<LeadListState> {
 
   /** The offline edition has no people button here. */
   private readonly hasPeopleButton = async (): Promise<boolean> =>
-    !this.current().isOfFigure && (await getAppModeOr('network')) === 'network';
+    !this.current().isFromStatistics && (await getAppModeOr('network')) === 'network';
 
   private async loadPeople(): Promise<void> {
     const showPeople = () => this.show({ people: this.people.current().shown });
@@ -159,7 +159,7 @@ export class LeadList extends Watched<LeadListState> {
   }
 
   readonly loadData = (): Promise<void> => {
-    this.sortAnew();
+    this.restoreSortOrder();
     return this.load();
   };
 
@@ -181,7 +181,7 @@ export class LeadList extends Watched<LeadListState> {
       const isNetwork = (await getAppMode()) === 'network';
       const [answer] = await Promise.all([readLeadList(wanted, { waits }), this.people.loaded()]);
       if (!isNewest()) return;
-      const leads = this.running.layOver(answer.leads);
+      const leads = this.running.applyTo(answer.leads);
       const people = this.people.current().shown;
       const { isWhole, isOwn = false } = answer;
       this.loadedAt = Date.now();
@@ -240,7 +240,7 @@ export class LeadList extends Watched<LeadListState> {
   }
 
   /** Sorts rows that were kept in place while the user was touching them. */
-  private sortAnew(): void {
+  private restoreSortOrder(): void {
     if (this.steady.release()) this.showLeads(this.current().leads);
   }
 
@@ -311,7 +311,8 @@ export class LeadList extends Watched<LeadListState> {
   private show(changes: Partial<LeadListState>): void {
     const state = { ...this.current(), ...changes };
     const { leads, summary, isSummaryReady, people } = state;
-    const filter = state.isLoading || !state.isWhole ? state.filter : withinOptions(state.filter, leads);
+    const filter =
+      state.isLoading || !state.isWhole ? state.filter : withoutStaleOptions(state.filter, leads);
     const sorted = this.order.map((place) => leads[place]!);
     const matches = filterLeads(sorted, filter, isSummaryReady ? summary : null, people);
     const pages = Math.max(1, Math.ceil(matches.length / PAGE_SIZE));

@@ -7,7 +7,7 @@ import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -176,7 +176,7 @@ export function OutcallListPage() {
                 />
               )}
               {!state.isWhole && !isUnknown && (
-                <HeldBanner
+                <StaleDataBanner
                   text={state.isOwn ? '未能读取全部线索，仅显示本机记录' : undefined}
                   onRetry={list.refresh}
                   busy={state.isRefreshing}

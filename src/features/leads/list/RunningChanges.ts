@@ -50,7 +50,7 @@ export class RunningChanges {
   }
 
   /** Applies the pending changes to leads that were read, which may not include them yet. */
-  layOver(leads: Lead[]): Lead[] {
+  applyTo(leads: Lead[]): Lead[] {
     const changed = [...leads];
     for (const change of this.changes) {
       const at = changed.findIndex(({ id }) => isSameLead(id, change.leadId));

@@ -1,4 +1,4 @@
-import { firstFilled, trimmedText } from '@/records/base/fields';
+import { firstTruthy, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { dayOf, timeOf } from '@/records/base/times';
 
@@ -21,7 +21,7 @@ export interface FollowupSummary {
 export const NO_SUMMARY: FollowupSummary = { leadLastFollowups: new Map(), leadFollowupKinds: new Map() };
 
 export const lastContactDay = (lead: Lead): string =>
-  dayOf(firstFilled(lead, 'last_contact_time', 'lastContactTime'));
+  dayOf(firstTruthy(lead, 'last_contact_time', 'lastContactTime'));
 
 /**
  * Summarizes the follow-ups on this phone. Colleagues' follow-ups aren't there, so for leads in `contacted`,
@@ -40,10 +40,10 @@ export function summarise({ cached, rows }: VisibleFollowups, contacted: readonl
   const leadFollowupKinds = new Map<string, string[]>();
   for (const followup of cached) {
     const leadId = trimmedText(followup.customer_id);
-    const kind = trimmedText(firstFilled(followup, 'type', 'contact_type', 'followup_type'));
+    const kind = trimmedText(firstTruthy(followup, 'type', 'contact_type', 'followup_type'));
     const kinds = leadFollowupKinds.get(leadId) ?? [];
     if (leadId && kind && !kinds.includes(kind)) leadFollowupKinds.set(leadId, [...kinds, kind]);
-    const note = firstFilled(followup, 'content', 'notes', 'followup_notes');
+    const note = firstTruthy(followup, 'content', 'notes', 'followup_notes');
     considerLast(leadId, followup.created_at || followup.updated_at, note);
   }
   for (const row of rows) {

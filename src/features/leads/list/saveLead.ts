@@ -8,7 +8,7 @@ import { savedText } from '@/records/queue';
 import { showAlert } from '@/ui/dialogs';
 
 import { placeLead } from '../actions/placeLead';
-import { changeLines, changesIn, type LeadForm, recordOf } from '../form/leadForm';
+import { changesIn, describeStatusChanges, type LeadForm, recordOf } from '../form/leadForm';
 import { withPresentTags } from '../tags/presentTags';
 import type { LeadList } from './LeadList';
 
@@ -17,7 +17,7 @@ async function update(list: LeadList, lead: Lead, changed: Partial<Lead>): Promi
   const saved = await updateLocalOutcallCustomer(lead.id, changes);
   if ('address' in changes) void placeLead(lead.id);
   list.merge(new Map([[lead.id, changes]]));
-  const content = changeLines(lead, changed);
+  const content = describeStatusChanges(lead, changed);
   if (content) await list.record({ ...lead, ...changes }, { type: '状态', content });
   return saved;
 }
@@ -50,10 +50,10 @@ const trimmed = (form: LeadForm): LeadForm =>
 export async function saveLead(
   list: LeadList,
   edited: Lead | null,
-  { form, untouched }: FilledForm<LeadForm>,
+  { form, baseline }: FilledForm<LeadForm>,
   newId = newLeadId(),
 ): Promise<boolean> {
-  const filled = { form: trimmed(form), untouched: trimmed(untouched) };
+  const filled = { form: trimmed(form), baseline: trimmed(baseline) };
   const record = recordOf(filled.form);
   if (!record.name) {
     showAlert('提示', '请输入客户名称');

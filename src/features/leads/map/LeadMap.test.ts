@@ -1,7 +1,7 @@
 import { groups, people } from '~server/company/seed/people';
 import { afterEach, expect, it, vi } from 'vitest';
 
-import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { setAppMode } from '@/core/session/connectionMode';
 import { getNetUser } from '@/core/session/netToken';
 import { currentUser, type StoredUser } from '@/core/session/signedIn';
@@ -54,7 +54,7 @@ it('sends a new map page all data, and later only changed markers', async () => 
     { type: 'updateMarkers', customers: [{ id: 'a' }] },
   ]);
 
-  for (const customerId of ['b', 'gone']) map.hear({ type: 'markerClick', customerId }, () => {});
+  for (const customerId of ['b', 'gone']) map.handleMessage({ type: 'markerClick', customerId }, () => {});
   expect(map.current().selected?.name).toBe('乙');
 });
 
@@ -79,7 +79,7 @@ it("offline, offers only all leads as scope and keeps the network edition's choi
 
 it('limits a salesperson, but not an administrator, to the scope allowed by the backend', async () => {
   company.setSetting('map_lead', 'own_group');
-  company.faults.delay('GET /settings', SCREEN_WAITS_MS + 300, 1);
+  company.faults.delay('GET /settings', SCREEN_TIMEOUT_MS + 300, 1);
   const map = await open(people.liNa);
   expect(map.scope.current().offered).toEqual(['mygroup', 'group']);
   expect(map.scope.current().groups).toContainEqual(expect.objectContaining({ id: groups.city }));

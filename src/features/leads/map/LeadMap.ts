@@ -1,13 +1,13 @@
 import { newestLoad } from '@/core/lib/async';
-import { lastResult } from '@/core/lib/lastResult';
+import { memoizeLast } from '@/core/lib/lastResult';
 import { Watched } from '@/core/lib/Watched';
 import { getUserLocation, type UserLocation } from '@/core/location/location';
 import { makePhoneCall } from '@/core/navigation/phoneCall';
 import {
   EVERYTHING,
+  handleNavigateMessage,
   locateUser,
   type MapPosition,
-  navigateAsAsked,
   openAmapMarker,
   openAmapSearch,
   type PageMessage,
@@ -77,10 +77,10 @@ export class LeadMap extends Watched<Given & Shown> {
   private isClosed = false;
 
   private readonly derive = {
-    inScope: lastResult(leadsInScope),
-    passing: lastResult(filterLeads),
-    markers: lastResult(markersOf),
-    statusCounts: lastResult(statusCountsOf),
+    inScope: memoizeLast(leadsInScope),
+    passing: memoizeLast(filterLeads),
+    markers: memoizeLast(markersOf),
+    statusCounts: memoizeLast(statusCountsOf),
   };
 
   constructor() {
@@ -222,7 +222,7 @@ export class LeadMap extends Watched<Given & Shown> {
     this.update({ selectedId: null });
   }
 
-  hear(message: PageMessage, openDetail: (id: string) => void): void {
+  handleMessage(message: PageMessage, openDetail: (id: string) => void): void {
     const id = plainText(message.customerId);
     const isLoaded = this.current().leads.some((lead) => lead.id === id);
     switch (message.type) {
@@ -233,7 +233,7 @@ export class LeadMap extends Watched<Given & Shown> {
       case 'viewDetail':
         return isLoaded ? openDetail(id) : undefined;
       case 'navigate':
-        return void navigateAsAsked(message);
+        return void handleNavigateMessage(message);
       case 'search':
         return void openAmapSearch(plainText(message.address));
       case 'call':

@@ -1,15 +1,15 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { BELOW_SEARCH_BAR, MapSearchBar, MapView, useWebKey } from '@/features/maps/views';
-import { FailureBanner, HeldPill } from '@/records/base/answers/Unanswered';
+import { FailureBanner, StaleDataPill } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   colors,
-  MAP_BUTTON_COLUMN,
+  MAP_BUTTON_COLUMN_WIDTH,
   MapButton,
   MapLegend,
   radius,
@@ -62,7 +62,7 @@ export function OutcallMapScreen() {
           title="外呼地图"
           html={webKey === null ? null : generateAmapHtml([], null, webKey)}
           onReady={(send) => map.attach(send)}
-          onMessage={(message) => map.hear(message, openDetail)}
+          onMessage={(message) => map.handleMessage(message, openDetail)}
           failure={{
             title: '地图组件加载失败',
             hint: '您可以使用外部浏览器查看地图，或使用列表视图',
@@ -73,14 +73,14 @@ export function OutcallMapScreen() {
       </View>
       {isUnknown && !isLoading && <FailureBanner onRetry={refresh} />}
       <View style={styles.counts}>
-        <StatTile label="加载客户" value={isUnknown ? NO_FIGURE : markers.length} />
+        <StatTile label="加载客户" value={isUnknown ? UNKNOWN_FIGURE : markers.length} />
         {statusCounts.map(({ key, label, count, color }) => (
-          <StatTile key={key} label={label} value={isUnknown ? NO_FIGURE : count} color={color} />
+          <StatTile key={key} label={label} value={isUnknown ? UNKNOWN_FIGURE : count} color={color} />
         ))}
       </View>
       {!selected && !isUnknown && (
         <View style={styles.legend} pointerEvents="box-none">
-          {!isWhole && <HeldPill onRetry={map.renew} />}
+          {!isWhole && <StaleDataPill onRetry={map.renew} />}
           <View pointerEvents="none">
             <MapLegend title="按状态" rows={statusCounts} />
           </View>
@@ -132,7 +132,7 @@ const styles = StyleSheet.create({
     position: 'absolute',
     top: BELOW_SEARCH_BAR,
     left: space.m,
-    right: MAP_BUTTON_COLUMN,
+    right: MAP_BUTTON_COLUMN_WIDTH,
     alignItems: 'flex-start',
     gap: space.s,
   },
@@ -142,7 +142,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     // Keeps a long note between the legend and the buttons.
-    paddingHorizontal: MAP_BUTTON_COLUMN,
+    paddingHorizontal: MAP_BUTTON_COLUMN_WIDTH,
   },
   note: {
     alignItems: 'center',

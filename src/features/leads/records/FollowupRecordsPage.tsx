@@ -2,7 +2,7 @@ import { useDeferredValue, useEffect, useRef, useState } from 'react';
 import { type FlatList, StyleSheet, View } from 'react-native';
 
 import { getRegionUsageCounts, recordRegionUsage } from '@/core/fields/regionUsage';
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus, useOnNewDay } from '@/core/navigation/focus';
@@ -121,7 +121,9 @@ export function FollowupRecordsPage() {
     <Screen>
       <ScreenHeader
         title="跟进记录"
-        subtitle={data ? `${groups.length} 家 · ${records.length} 条` : `${NO_FIGURE} 家 · ${NO_FIGURE} 条`}
+        subtitle={
+          data ? `${groups.length} 家 · ${records.length} 条` : `${UNKNOWN_FIGURE} 家 · ${UNKNOWN_FIGURE} 条`
+        }
         onBack={back}
         actions={[
           {

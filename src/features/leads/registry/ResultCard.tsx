@@ -1,7 +1,18 @@
 import { StyleSheet, View } from 'react-native';
 
 import { type CompanyRow, CompanyRows } from '@/features/lookup/views';
-import { CheckMark, colors, hues, IconButton, ListCard, Loading, space, Text, TOUCH, Touchable } from '@/ui';
+import {
+  CheckMark,
+  colors,
+  hues,
+  IconButton,
+  ListCard,
+  Loading,
+  MIN_TOUCH_SIZE,
+  space,
+  Text,
+  Touchable,
+} from '@/ui';
 
 import type { LookupEntry } from './CompanySearch';
 
@@ -68,6 +79,6 @@ export function ResultCard({ entry, onToggle, onRemove }: ResultCardProps) {
 
 const styles = StyleSheet.create({
   head: { flexDirection: 'row', alignItems: 'flex-start', marginTop: -space.s, marginRight: -space.m },
-  tick: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
+  tick: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: MIN_TOUCH_SIZE },
   grow: { flex: 1 },
 });

@@ -1,7 +1,7 @@
 import { removeEntries, textEntry } from '@/core/storage/textEntry';
 
 /** A filter that the lead statistics pass to the lead list, which applies it when it opens. */
-export interface HandedLeadFilter {
+export interface InitialLeadFilter {
   entry?: string;
   status?: string;
   tag?: string;
@@ -22,7 +22,7 @@ const entries = {
 const names = Object.keys(entries) as (keyof typeof entries)[];
 
 /** Stores the filter for the lead list, replacing an earlier one. */
-export async function handLeadFilter(filter: HandedLeadFilter): Promise<void> {
+export async function storeInitialFilter(filter: InitialLeadFilter): Promise<void> {
   await removeEntries(...Object.values(entries));
   await pending.write('true');
   for (const name of names) {
@@ -32,7 +32,7 @@ export async function handLeadFilter(filter: HandedLeadFilter): Promise<void> {
 }
 
 /** Returns the stored filter, or null. Removes it first, so that it never applies twice. */
-export async function takeHandedLeadFilter(): Promise<Required<HandedLeadFilter> | null> {
+export async function takeInitialFilter(): Promise<Required<InitialLeadFilter> | null> {
   if ((await pending.readStrict()) !== 'true') return null;
   const [entry = '', status = '', tag = '', region = '', power = '', overdue] = await Promise.all(
     names.map((name) => entries[name].readStrict()),

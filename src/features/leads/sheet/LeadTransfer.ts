@@ -1,11 +1,11 @@
 import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { todayKey } from '@/core/lib/dateKeys';
-import { unlessFull } from '@/core/lib/errors';
+import { failureMessage } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
 import { showAlert } from '@/ui/dialogs';
 
 import type { LeadList } from '../list/LeadList';
-import { leadRefusal } from '../rules/dataRights';
+import { leadTransferRefusal } from '../rules/dataRights';
 import { importCustomersFrontend } from './reader';
 import { storeRecords, type Visibility } from './storeRecords';
 import { downloadTemplateFrontend, exportCustomersFrontend } from './workbooks';
@@ -34,7 +34,7 @@ export class LeadTransfer extends Watched<TransferState> {
   }
 
   private async refusalOf(direction: Direction): Promise<string | null> {
-    const refusal = await leadRefusal(direction);
+    const refusal = await leadTransferRefusal(direction);
     this.change({ denied: { ...this.current().denied, [direction]: refusal !== null } });
     return refusal;
   }
@@ -94,7 +94,7 @@ export class LeadTransfer extends Watched<TransferState> {
     } catch (error) {
       console.error(`[OutcallList] ${direction} error:`, error);
       const [title, message] = failure;
-      showAlert(title, unlessFull(error, message));
+      showAlert(title, failureMessage(error, message));
     }
     this.change({ busy: null });
   }

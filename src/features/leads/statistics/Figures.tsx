@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { BarRow, colors, radius, Section, space, StatTile, Text } from '@/ui';
 
-import type { HandedLeadFilter } from '../rules/handOff';
-import { REST, STATS_COLORS, type StatsDim, UNFILLED } from './dimensions';
+import type { InitialLeadFilter } from '../rules/handOff';
+import { OTHERS_LABEL, STATS_COLORS, type StatsDim, UNFILLED } from './dimensions';
 import type { OutcallStats, OutcallStatsUser } from './outcallStats';
 import { FOLLOWUP_LABELS } from './report';
 
@@ -14,7 +14,7 @@ interface FiguresProps {
   /** Null when they are not known. */
   stats: OutcallStats | null;
   /** Called when a figure is pressed, with the filter for its leads. */
-  onOpen: (filter: HandedLeadFilter) => unknown;
+  onOpen: (filter: InitialLeadFilter) => unknown;
 }
 
 /** The sections of the lead statistics, one below the other. */
@@ -23,7 +23,7 @@ export function Figures({ stats, onOpen }: FiguresProps) {
     <StatTile
       look="headline"
       label={entry}
-      value={stats ? (stats.entry.find(({ label }) => label === entry)?.count ?? 0) : NO_FIGURE}
+      value={stats ? (stats.entry.find(({ label }) => label === entry)?.count ?? 0) : UNKNOWN_FIGURE}
       color={color}
       onPress={() => onOpen({ entry })}
     />
@@ -32,7 +32,7 @@ export function Figures({ stats, onOpen }: FiguresProps) {
     <StatTile
       look="edge"
       label={FOLLOWUP_LABELS[figure]}
-      value={stats?.followups[figure] ?? NO_FIGURE}
+      value={stats?.followups[figure] ?? UNKNOWN_FIGURE}
       color={color}
       onPress={onPress}
     />
@@ -46,7 +46,7 @@ export function Figures({ stats, onOpen }: FiguresProps) {
         <StatTile
           look="headline"
           label="线索客户"
-          value={stats?.total ?? NO_FIGURE}
+          value={stats?.total ?? UNKNOWN_FIGURE}
           color={primary}
           onPress={() => onOpen({})}
         />
@@ -67,7 +67,7 @@ export function Figures({ stats, onOpen }: FiguresProps) {
         </>
       )}
       <Section
-        title={`跟进工作 · ${stats?.hasAllFollowups === false ? '本机' : '共'} ${stats?.followups.total ?? NO_FIGURE} 条`}
+        title={`跟进工作 · ${stats?.hasAllFollowups === false ? '本机' : '共'} ${stats?.followups.total ?? UNKNOWN_FIGURE} 条`}
       >
         <View style={styles.tiles}>
           {workTile('phone', blue)}
@@ -119,7 +119,7 @@ function Bars({ title, rows, staysEmpty, hasRest, onOpen }: BarsProps) {
             percent={Math.max(pct, SHORTEST_BAR)}
             percentText={`· ${pct}%`}
             color={color}
-            onPress={onOpen && !(hasRest && label === REST) ? () => onOpen(label) : undefined}
+            onPress={onOpen && !(hasRest && label === OTHERS_LABEL) ? () => onOpen(label) : undefined}
           />
         ))}
         {rows.length === 0 && <Empty />}
@@ -162,8 +162,8 @@ function Salespeople({ users }: { users: readonly OutcallStatsUser[] }) {
               <Cell text={total} />
               <Cell text={marketed} color={green} />
               <Cell text={interested} color={blue} />
-              <Cell text={phone ?? NO_FIGURE} />
-              <Cell text={onsite ?? NO_FIGURE} />
+              <Cell text={phone ?? UNKNOWN_FIGURE} />
+              <Cell text={onsite ?? UNKNOWN_FIGURE} />
               <Cell text={`${rate}%`} color={rate >= GOOD_RATE ? green : red} strong />
             </View>
           ))}

@@ -5,8 +5,8 @@ import { readViewer } from '@/records/people/viewer';
 import { showAlert } from '@/ui/dialogs';
 
 import { readVisibleFollowups } from '../history/visibleFollowups';
-import { leadRefusal } from '../rules/dataRights';
-import { type HandedLeadFilter, handLeadFilter } from '../rules/handOff';
+import { leadTransferRefusal } from '../rules/dataRights';
+import { type InitialLeadFilter, storeInitialFilter } from '../rules/handOff';
 import { computeOutcallStats } from './outcallStats';
 import { type RangeKey, rangeLabel, resolveStatsRange } from './ranges';
 import { type CountedLeads, shareReport } from './report';
@@ -70,9 +70,9 @@ export class LeadStatistics extends Watched<StatisticsState> {
   }
 
   /** Opens the lead list with a filter, which doesn't include the date range. */
-  async drillDown(filter: HandedLeadFilter, openList: () => void): Promise<void> {
+  async drillDown(filter: InitialLeadFilter, openList: () => void): Promise<void> {
     try {
-      await handLeadFilter(filter);
+      await storeInitialFilter(filter);
       openList();
     } catch (error) {
       console.error('[OutcallStats] drill failed:', error);
@@ -84,7 +84,7 @@ export class LeadStatistics extends Watched<StatisticsState> {
     if (!this.current().counted) await this.run;
     const { counted } = this.current();
     if (!counted?.isWhole) return showAlert('导出失败', '加载失败，请检查网络');
-    const refusal = await leadRefusal('export');
+    const refusal = await leadTransferRefusal('export');
     if (refusal !== null) return showAlert('无法导出', refusal);
     await shareReport(counted);
   }

@@ -4,7 +4,7 @@ import { ActivityIndicator, ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus, useOnNetworkBack, useOnNewDay } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
-import { FailureBanner, HeldBanner } from '@/records/base/answers/Unanswered';
+import { FailureBanner, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { Button, Chip, colors, fixed, Screen, ScreenHeader, space, Text } from '@/ui';
 
 import { Figures } from './Figures';
@@ -68,7 +68,7 @@ export function OutcallStatsScreen() {
       ) : (
         <ScrollView contentContainerStyle={styles.column}>
           {!counted && <FailureBanner inset onRetry={() => statistics.recount()} />}
-          {counted?.isWhole === false && <HeldBanner inset onRetry={() => statistics.recount()} />}
+          {counted?.isWhole === false && <StaleDataBanner inset onRetry={() => statistics.recount()} />}
           <Figures
             stats={counted?.stats ?? null}
             onOpen={(filter) => statistics.drillDown(filter, () => router.push('/outcall-list'))}

@@ -37,7 +37,7 @@ const { primary, green, red, orange, purple, teal, amber, gray, blue } = STATS_C
 
 export const UNFILLED = '未填写';
 /** Label of the row that combines all but the largest values. */
-export const REST = '其它';
+export const OTHERS_LABEL = '其它';
 const TOP_ROWS = 8;
 
 /** Returns the colour of a label. `index` is its place in order of first appearance. */
@@ -91,7 +91,10 @@ export function topN(rows: StatsDim[], n: number): StatsDim[] {
   if (rows.length <= n) return rows;
   const counts = rows.map(({ count }) => count);
   const count = sum(counts.slice(n));
-  return [...rows.slice(0, n), { label: REST, count, pct: percentOf(count, sum(counts)), color: gray }];
+  return [
+    ...rows.slice(0, n),
+    { label: OTHERS_LABEL, count, pct: percentOf(count, sum(counts)), color: gray },
+  ];
 }
 
 /** In yuan per kWh. */

@@ -2,8 +2,8 @@ import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { NO_SHARE_SHEET, shareNewFile } from '@/core/exchange/newFile';
 import { writeSpreadsheet, type WrittenValue, XLSX_TYPE } from '@/core/exchange/spreadsheet';
 import { todayKey } from '@/core/lib/dateKeys';
-import { unlessFull } from '@/core/lib/errors';
-import { NO_FIGURE } from '@/core/lib/figures';
+import { failureMessage } from '@/core/lib/errors';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { showAlert } from '@/ui/dialogs';
 
 import type { Dimension } from './dimensions';
@@ -59,7 +59,7 @@ const salespeopleRows = ({ users }: OutcallStats): WrittenValue[][] => [
   ['业务员', '客户数', '已入市', '有意向', '电话', '实地', '跟进数', '入市率'],
   ...users.map(({ name, total, marketed, interested, phone, onsite, followups, rate }) => [
     name,
-    ...[total, marketed, interested, phone, onsite, followups].map((count) => count ?? NO_FIGURE),
+    ...[total, marketed, interested, phone, onsite, followups].map((count) => count ?? UNKNOWN_FIGURE),
     `${rate}%`,
   ]),
 ];
@@ -79,6 +79,6 @@ export async function shareReport(counted: CountedLeads): Promise<void> {
     if (!isShared) showAlert('提示', NO_SHARE_SHEET);
   } catch (error) {
     console.error('[OutcallStats] export failed:', error);
-    showAlert('导出失败', unlessFull(error, '导出统计报表时发生错误'));
+    showAlert('导出失败', failureMessage(error, '导出统计报表时发生错误'));
   }
 }

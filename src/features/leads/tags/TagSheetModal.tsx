@@ -11,11 +11,11 @@ import {
   colors,
   FieldLabel,
   Icon,
+  MIN_TOUCH_SIZE,
   showAlert,
   space,
   Text,
   TextField,
-  TOUCH,
   Touchable,
 } from '@/ui';
 
@@ -175,9 +175,9 @@ function EntryRow({ button, onChange, onSubmit, ...field }: EntryRowProps) {
 
 const styles = StyleSheet.create({
   // Two and a half rows: the cut-off row shows that the area scrolls.
-  area: { maxHeight: 2.5 * TOUCH },
+  area: { maxHeight: 2.5 * MIN_TOUCH_SIZE },
   chips: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
-  none: { lineHeight: TOUCH },
+  none: { lineHeight: MIN_TOUCH_SIZE },
   candidate: { flexDirection: 'row', maxWidth: '100%' },
   shrink: { flexShrink: 1 },
   cross: { width: space.xl + space.xs, alignItems: 'center', justifyContent: 'center' },

@@ -5,7 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { dismissKeyboard } from '@/platform/keyboard';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   CheckMark,
@@ -13,13 +13,13 @@ import {
   EmptyState,
   KeyboardAwareList,
   Loading,
+  MIN_TOUCH_SIZE,
   PickRow,
   Screen,
   ScreenHeader,
   SearchBox,
   space,
   Text,
-  TOUCH,
   Touchable,
 } from '@/ui';
 
@@ -57,7 +57,7 @@ export function BatchCompanySearchScreen() {
   return (
     <Screen backgroundColor={colors.surface}>
       <ScreenHeader title="批量企业查询" onBack={back} actions={[run]} />
-      {!isWhole && !!leads?.length && <HeldBanner onRetry={batch.load} busy={isLoading} />}
+      {!isWhole && !!leads?.length && <StaleDataBanner onRetry={batch.load} busy={isLoading} />}
       <View style={styles.top}>
         <SearchBox value={filter} onChange={batch.setFilter} placeholder="搜索客户名称..." />
         <View style={styles.selection}>
@@ -117,5 +117,5 @@ const styles = StyleSheet.create({
     borderBottomColor: colors.border,
   },
   selection: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
-  all: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: TOUCH },
+  all: { flexDirection: 'row', alignItems: 'center', gap: space.s, minHeight: MIN_TOUCH_SIZE },
 });

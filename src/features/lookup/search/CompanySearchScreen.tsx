@@ -10,12 +10,12 @@ import {
   Icon,
   ListCard,
   Loading,
+  MIN_TOUCH_SIZE,
   Screen,
   ScreenHeader,
   SearchBox,
   space,
   Text,
-  TOUCH,
   Touchable,
 } from '@/ui';
 
@@ -106,7 +106,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.m,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingVertical: space.xs,
   },
   name: { flex: 1 },

@@ -1,10 +1,10 @@
 import { StyleSheet, View } from 'react-native';
 
-import { makePhoneCall, numbersIn } from '@/core/navigation/phoneCall';
+import { makePhoneCall, phoneNumbersIn } from '@/core/navigation/phoneCall';
 import { Button, colors, IconButton, iconSize, ListCard, space, Text } from '@/ui';
 
 import { type CompanyRow, CompanyRows, CompanyTitle } from '../CompanyFacts';
-import { carriesData, type CompanyInfo } from '../companyInfo';
+import { type CompanyInfo, isMeaningfulValue } from '../companyInfo';
 import { copyAllFacts, copyKeyFacts, copyValue, showOnMap } from './resultActions';
 
 const ROWS: CompanyRow[] = [
@@ -44,7 +44,7 @@ export function ResultCard({ info, isFilling, onFill }: ResultCardProps) {
         stacked
         actions={({ label, field, value }) => (
           <>
-            {field === 'contactPhone' && numbersIn(value).length > 0 && (
+            {field === 'contactPhone' && phoneNumbersIn(value).length > 0 && (
               <IconButton
                 icon="phone"
                 label="拨打电话"
@@ -53,7 +53,7 @@ export function ResultCard({ info, isFilling, onFill }: ResultCardProps) {
                 onPress={() => makePhoneCall(value)}
               />
             )}
-            {field === 'registeredAddress' && carriesData(value) && (
+            {field === 'registeredAddress' && isMeaningfulValue(value) && (
               <IconButton
                 icon="map-location-dot"
                 label="在地图中查看"

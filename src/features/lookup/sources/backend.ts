@@ -1,4 +1,4 @@
-import { apiFetch, PATIENT_MS } from '@/core/backend/apiClient';
+import { apiFetch, LONG_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { isRecord, parseJson } from '@/core/lib/json';
 
 import { type CompanyCandidates, type CompanyField, companyFrom } from '../companyInfo';
@@ -14,7 +14,7 @@ export async function searchOnBackend(query: string): Promise<CompanyCandidates>
   const answer = await apiFetch('/api/v1/company-search/search', {
     method: 'POST',
     body: JSON.stringify({ query }),
-    timeLimitMs: PATIENT_MS,
+    timeLimitMs: LONG_TIMEOUT_MS,
   });
   const body = parseJson(await answer.text());
   if (!answer.ok || !isRecord(body)) throw new Error(textOf(fieldsOf(body).error));

@@ -57,7 +57,7 @@ interface Question {
 }
 
 /** Low, because the answers must be facts. */
-export const SOBER = 0.1;
+export const FACTUAL_TEMPERATURE = 0.1;
 
 /** Requests a chat completion. `reply` is empty when the answer contains none. */
 export async function chat(

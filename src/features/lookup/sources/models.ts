@@ -3,7 +3,7 @@ import { isRecord, parseJson } from '@/core/lib/json';
 import type { ApiKeys } from '../apiKeys';
 import { COMPANY_FIELDS, companyFrom, type CompanyInfo } from '../companyInfo';
 import { parseLoosely } from './answers';
-import { chat, type LlmSource, SOBER } from './chat';
+import { chat, FACTUAL_TEMPERATURE, type LlmSource } from './chat';
 import { type SearchHit, searchWeb } from './webSearch';
 
 /**
@@ -41,7 +41,7 @@ export async function fetchCompanyInfoDashScope(name: string, source: LlmSource)
     user: `请查询"${name}"的工商注册信息。如果这是企业简称或部分名称，请先确定企业全称，再查询完整工商信息。提取完整的工商登记数据。`,
     searchesWeb: true,
     maxTokens: 1200,
-    temperature: SOBER,
+    temperature: FACTUAL_TEMPERATURE,
     timeLimitMs: LOOKUP_LIMIT_MS,
   });
   if (!ok) throw new Error(`API错误: ${status} - ${excerpt}`);
@@ -80,7 +80,7 @@ ${pages.join('\n\n')}
 请以JSON格式返回：
 ${template('extractionHint')}
 只返回JSON。`,
-    temperature: SOBER,
+    temperature: FACTUAL_TEMPERATURE,
   });
   if (!ok) throw new Error(`LLM API错误: ${status} - ${excerpt}`);
   const firstToLastBrace = /\{[^]*\}/.exec(reply)?.[0];

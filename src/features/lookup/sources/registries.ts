@@ -1,6 +1,6 @@
 import { LOOKUP } from '@/config';
 import { getOfflineSearchConfig, type OfflineSearchConfig } from '@/core/session/connectionMode';
-import { firstPresent, lookUp } from '@/records/base/fields';
+import { firstNonNull, lookUp } from '@/records/base/fields';
 
 import { type CompanyCandidates, type CompanyField, companyFrom, type CompanyInfo } from '../companyInfo';
 import { fieldsOf, itemsOf, textOf } from './answers';
@@ -55,7 +55,7 @@ async function qichacha(
     headers: JSON_CONTENT,
   });
   if (!ok) throw new Error(`企查查查询失败：HTTP ${status}`);
-  return normalizeQichachaOffline(firstPresent(fieldsOf(body), 'Result', 'result', 'Data', 'data'));
+  return normalizeQichachaOffline(firstNonNull(fieldsOf(body), 'Result', 'result', 'Data', 'data'));
 }
 
 async function custom(keyword: string, { apiKey, endpoint }: OfflineSearchConfig): Promise<CompanyInfo[]> {
@@ -105,9 +105,9 @@ function normalizeCustomOffline(body: unknown): CompanyInfo[] {
   const top = fieldsOf(body);
   const list = Array.isArray(body)
     ? body
-    : (firstPresent(top, 'candidates', 'result', 'Result') ??
-      firstPresent(fieldsOf(top.data), 'result', 'list') ??
-      firstPresent(top, 'data', 'list'));
+    : (firstNonNull(top, 'candidates', 'result', 'Result') ??
+      firstNonNull(fieldsOf(top.data), 'result', 'list') ??
+      firstNonNull(top, 'data', 'list'));
   return normalize(list, '自定义接口（离线本机）', {
     companyName: ['name', 'Name', 'companyName', 'company_name'],
     legalRepresentative: ['legalPersonName', 'legalRepresentative', 'legalPerson', 'OperName'],

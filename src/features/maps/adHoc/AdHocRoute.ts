@@ -7,7 +7,7 @@ import { getAppModeOr } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readPicked } from '@/platform/documentPicker/pickedCopy';
 import { trimmedText } from '@/records/base/fields';
-import { sentPatiently } from '@/records/base/requests';
+import { patientRequestOptions } from '@/records/base/requests';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -53,7 +53,7 @@ type Answer<Data> = { data: Partial<Data>; failure?: undefined } | { data?: unde
 /** Sends a request. Changes get more time, since the backend may have to ask the map platform first. */
 async function ask<Data>(path: string, method = 'GET', body?: unknown): Promise<Answer<Data>> {
   try {
-    const request = method === 'GET' ? undefined : sentPatiently(method, body);
+    const request = method === 'GET' ? undefined : patientRequestOptions(method, body);
     const { code, msg, data } = await readEnvelope<Data>(await apiFetch(path, request));
     return code === 200 ? { data: data ?? {} } : { failure: msg || '请稍后重试' };
   } catch {
@@ -62,7 +62,7 @@ async function ask<Data>(path: string, method = 'GET', body?: unknown): Promise<
 }
 
 /** Identifies the stops and their order. Measured distances are valid only while this stays the same. */
-const wayOf = (entries: readonly TempRouteEntry[]) =>
+const routeKey = (entries: readonly TempRouteEntry[]) =>
   entries
     .filter(isLocated)
     .map(({ id, latitude, longitude }) => [id, latitude, longitude])
@@ -123,7 +123,7 @@ export class AdHocRoute extends Watched<Drive> {
       entries,
       isListed: true,
       scope,
-      segments: wayOf(entries) === wayOf(before.entries) ? before.segments : [],
+      segments: routeKey(entries) === routeKey(before.entries) ? before.segments : [],
     });
   }
 
@@ -206,7 +206,7 @@ export class AdHocRoute extends Watched<Drive> {
         points,
       });
       if (!data) showAlert('距离计算失败', failure);
-      else if (wayOf(located) === wayOf(this.current().entries))
+      else if (routeKey(located) === routeKey(this.current().entries))
         this.change({ segments: data.segments ?? [] });
     });
   }

@@ -1,7 +1,7 @@
 import { people } from '~server/company/seed/people';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 
-import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
 import { todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
@@ -125,7 +125,7 @@ it.each([
 
 it('applies the maximum scope even when the settings arrive late', async () => {
   company.setSetting('map_customer', 'team');
-  company.faults.delay('GET /settings', SCREEN_WAITS_MS + 300);
+  company.faults.delay('GET /settings', SCREEN_TIMEOUT_MS + 300);
   const map = await open(people.admin);
   const teams = () => new Set(map.current().markers.map(({ teamId }) => teamId));
   await eventually(() => expect([map.rows.current().selection.scope, teams().size]).toEqual(['team', 1]));
@@ -155,7 +155,7 @@ it('shows follow-ups that arrive after the first second', async () => {
   const release = company.faults.hold('POST /api/v1/customer-timeline');
   const map = await open(people.wangLei);
   onTestFinished(onReplayed(map.renew));
-  await delay(SCREEN_WAITS_MS);
+  await delay(SCREEN_TIMEOUT_MS);
   release();
   await eventually(() => expect(map.current().snapshot).not.toEqual({}));
 });

@@ -1,5 +1,5 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
-import { lastResult } from '@/core/lib/lastResult';
+import { memoizeLast } from '@/core/lib/lastResult';
 import { Watched } from '@/core/lib/Watched';
 import { calculateDistance } from '@/core/location/distance';
 import { getPresentLocation, getUserLocation, type UserLocation } from '@/core/location/location';
@@ -12,7 +12,7 @@ import { showAlert } from '@/ui/dialogs';
 
 import type { MapPosition } from '../geocoding';
 import { type PageMessage } from '../page/bridge';
-import { navigateAsAsked } from '../page/navigating';
+import { handleNavigateMessage } from '../page/navigating';
 import type { MemberGroups } from '../scope/directory';
 import { locateUser, userPositionIn } from '../userPosition';
 import { writeBackStatus } from './card/lastStatus';
@@ -83,16 +83,16 @@ export class CustomerMap extends Watched<Choices & Shown> {
   private isViewHeld = false;
 
   private readonly derive = {
-    markerOfRow: lastResult(markersOf),
-    markers: lastResult((ofRow: Map<MapCustomer, MapMarker>) => [...ofRow.values()]),
-    filtered: lastResult(filterRows),
-    plotted: lastResult((rows: MapCustomer[], ofRow: Map<MapCustomer, MapMarker>) =>
+    markerOfRow: memoizeLast(markersOf),
+    markers: memoizeLast((ofRow: Map<MapCustomer, MapMarker>) => [...ofRow.values()]),
+    filtered: memoizeLast(filterRows),
+    plotted: memoizeLast((rows: MapCustomer[], ofRow: Map<MapCustomer, MapMarker>) =>
       rows.map((row) => ofRow.get(row)!),
     ),
-    drawn: lastResult(withSelected),
-    colours: lastResult(coloursOf),
-    theme: lastResult(themeOf),
-    legend: lastResult(legendOf),
+    drawn: memoizeLast(withSelected),
+    colours: memoizeLast(coloursOf),
+    theme: memoizeLast(themeOf),
+    legend: memoizeLast(legendOf),
   };
 
   constructor() {
@@ -110,8 +110,8 @@ export class CustomerMap extends Watched<Choices & Shown> {
       card: undefined,
     });
     this.rows.subscribe(() => {
-      const { isOffline, isPlacing } = this.rows.current();
-      const keepsView = this.isViewHeld || (isPlacing && this.current().plotted.length >= FOLLOWED);
+      const { isOffline, isGeocoding } = this.rows.current();
+      const keepsView = this.isViewHeld || (isGeocoding && this.current().plotted.length >= FOLLOWED);
       this.update(isOffline ? { colorBy: 'status' } : {}, keepsView);
       void this.loadSnapshotWhenDue();
     });
@@ -247,7 +247,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     this.update({ cardId: null });
   }
 
-  hear(message: PageMessage, openDetail: (id: string) => void): void {
+  handleMessage(message: PageMessage, openDetail: (id: string) => void): void {
     const id = plainText(message.customerId);
     switch (message.type) {
       case 'markerClick':
@@ -255,7 +255,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
       case 'mapClick':
         return this.closeCard();
       case 'navigate':
-        return void navigateAsAsked(message);
+        return void handleNavigateMessage(message);
       case 'viewDetail':
         if (this.current().plotted.some((marker) => marker.id === id)) openDetail(id);
         return;

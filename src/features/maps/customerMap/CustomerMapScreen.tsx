@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
-import { FailurePill, HeldPill } from '@/records/base/answers/Unanswered';
+import { FailurePill, StaleDataPill } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
-import { MAP_BUTTON_COLUMN, MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
+import { MAP_BUTTON_COLUMN_WIDTH, MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
 
 import { BELOW_SEARCH_BAR, MapSearchBar } from '../page/MapSearchBar';
 import { MapView } from '../page/MapView';
@@ -60,17 +60,17 @@ export function CustomerMapScreen() {
         title="客户分布"
         html={initialHtml}
         onReady={(send) => map.page.attach(send)}
-        onMessage={(message) => map.hear(message, openDetail)}
+        onMessage={(message) => map.handleMessage(message, openDetail)}
       />
       <View style={styles.counts} pointerEvents="box-none">
         {isUnknown ? (
           !data.isLoading && <FailurePill onRetry={map.renew} />
         ) : (
           <>
-            {!data.isWhole && <HeldPill onRetry={map.renew} />}
-            <MapPill text={`地图共 ${isCounted ? plotted.length : NO_FIGURE} 个客户`} />
-            {data.isPlacing && <MapPill text="正在查找更多客户的位置…" />}
-            {data.isCutOff && <FailurePill onRetry={map.renew} />}
+            {!data.isWhole && <StaleDataPill onRetry={map.renew} />}
+            <MapPill text={`地图共 ${isCounted ? plotted.length : UNKNOWN_FIGURE} 个客户`} />
+            {data.isGeocoding && <MapPill text="正在查找更多客户的位置…" />}
+            {data.hasGeocodingFailed && <FailurePill onRetry={map.renew} />}
           </>
         )}
         {data.noAddrRows.length > 0 && (
@@ -142,7 +142,7 @@ const styles = StyleSheet.create({
     position: 'absolute',
     top: BELOW_SEARCH_BAR,
     left: space.m,
-    right: MAP_BUTTON_COLUMN,
+    right: MAP_BUTTON_COLUMN_WIDTH,
     flexDirection: 'row',
     flexWrap: 'wrap',
     gap: space.s,
@@ -160,7 +160,7 @@ const styles = StyleSheet.create({
     position: 'absolute',
     bottom: space.xxl,
     left: space.m,
-    right: MAP_BUTTON_COLUMN,
+    right: MAP_BUTTON_COLUMN_WIDTH,
     alignItems: 'flex-start',
     gap: space.s,
   },

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 
 import { dismissKeyboard } from '@/platform/keyboard';
-import { colors, IconButton, radius, SearchBox, shadow, space, Text, TOUCH, Touchable } from '@/ui';
+import { colors, IconButton, MIN_TOUCH_SIZE, radius, SearchBox, shadow, space, Text, Touchable } from '@/ui';
 
 import { type Searchable, searchMap } from './search';
 
@@ -17,7 +17,7 @@ interface MapSearchBarProps<Item> {
 }
 
 /** Distance from the top of the map to the space below the search bar. */
-export const BELOW_SEARCH_BAR = space.s + TOUCH + space.s;
+export const BELOW_SEARCH_BAR = space.s + MIN_TOUCH_SIZE + space.s;
 
 /** Delays hiding the results: a tap on one of them first takes the focus from the field. */
 const LEAVE_MS = 250;

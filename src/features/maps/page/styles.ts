@@ -1,4 +1,4 @@
-import { colors, hues, shadow, space, TOUCH } from '@/ui/basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, shadow, space } from '@/ui/basics/theme';
 
 /** Replaces the button's emoji, which some systems show as an empty box. */
 const SATELLITE = encodeURIComponent(
@@ -10,7 +10,7 @@ export const KIT_STYLE = `
 .user { box-sizing: border-box; width: var(--size); height: var(--size); border: 3px solid ${colors.surface};
   border-radius: 50%; background: var(--color); box-shadow: 0 0 8px var(--color); }
 .buttons { position: absolute; right: ${space.l}px; bottom: ${space.xl}px; display: grid; gap: ${space.s}px; }
-.buttons button { width: ${TOUCH}px; height: ${TOUCH}px; border-radius: 50%; background: ${colors.surface};
+.buttons button { width: ${MIN_TOUCH_SIZE}px; height: ${MIN_TOUCH_SIZE}px; border-radius: 50%; background: ${colors.surface};
   color: ${colors.text}; font-size: 20px; box-shadow: ${shadow.float.boxShadow}; }
 .buttons [title='切换卫星图'] { font-size: 0; }
 .buttons [title='切换卫星图']::before { content: ''; display: block; height: 100%; background: currentColor;

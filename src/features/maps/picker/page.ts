@@ -1,5 +1,5 @@
 import type { Coordinates } from '@/core/location/gcj02';
-import { colors, dim, hues, radius, shadow, space, TOUCH } from '@/ui/basics/theme';
+import { colors, dim, hues, MIN_TOUCH_SIZE, radius, shadow, space } from '@/ui/basics/theme';
 
 import { PICK_ADDRESS } from '../page/bridge';
 import { mapPage } from '../page/frame';
@@ -11,17 +11,17 @@ const CARD = `background: ${colors.surface}; border-radius: ${radius.field}px; b
 const STYLE = `
 #top { position: absolute; top: ${space.s}px; left: ${space.m}px; right: ${space.m}px; display: grid;
   grid-template-columns: 100%; gap: ${space.xs}px; pointer-events: none; }
-#search { ${CARD} display: flex; height: ${TOUCH}px; overflow: hidden; pointer-events: auto; }
+#search { ${CARD} display: flex; height: ${MIN_TOUCH_SIZE}px; overflow: hidden; pointer-events: auto; }
 #keyword { flex: 1; min-width: 0; padding: 0 ${space.m}px; border: 0; outline: 0; font-size: 16px; }
 #go { padding: 0 ${space.l}px; border-left: 1px solid ${colors.border}; background: none;
   color: ${hues.primary.strong}; font-weight: 600; }
 #results { ${CARD} max-height: 45vh; overflow-y: auto; pointer-events: auto; }
-#results > * { display: block; box-sizing: border-box; width: 100%; min-height: ${TOUCH}px;
+#results > * { display: block; box-sizing: border-box; width: 100%; min-height: ${MIN_TOUCH_SIZE}px;
   padding: ${space.s}px ${space.m}px; background: none; color: inherit; font-size: 15px; text-align: left; }
 #results small { display: block; color: ${colors.textMuted}; font-size: 13px; }
 #tip { justify-self: center; padding: ${space.xs}px ${space.m}px; border-radius: ${radius.pill}px;
   background: ${dim.dialog}; color: ${colors.onStrong}; font-size: 13px; }
-#address { ${CARD} position: absolute; left: ${space.m}px; right: ${TOUCH + space.l + space.s}px;
+#address { ${CARD} position: absolute; left: ${space.m}px; right: ${MIN_TOUCH_SIZE + space.l + space.s}px;
   bottom: ${space.xxl}px; padding: ${space.s}px ${space.m}px; font-size: 13px; pointer-events: none; }
 #pin { position: absolute; left: calc(50% - 14px); top: calc(50% - 38px); pointer-events: none; }
 .anchor { box-sizing: border-box; width: 16px; height: 16px; border: 3px solid ${colors.surface}; border-radius: 50%;

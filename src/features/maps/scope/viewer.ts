@@ -1,7 +1,7 @@
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { getNetUser } from '@/core/session/netToken';
 import { currentUser } from '@/core/session/signedIn';
-import { firstFilled, trimmedText } from '@/records/base/fields';
+import { firstTruthy, trimmedText } from '@/records/base/fields';
 import { type Membership, membershipOf } from '@/records/people/membership';
 
 /** The user of a map. Missing values are empty texts. */
@@ -17,7 +17,7 @@ export const NO_VIEWER: MapViewer = { id: '', groupId: '', teamId: '', name: '',
 export async function readMapViewer(): Promise<MapViewer> {
   if ((await getAppModeOr('network')) === 'offline') return NO_VIEWER;
   const [user, rights] = await Promise.all([currentUser.read(), getNetUser()]);
-  const text = (...fields: string[]) => trimmedText(firstFilled(user ?? {}, ...fields));
+  const text = (...fields: string[]) => trimmedText(firstTruthy(user ?? {}, ...fields));
   return {
     ...membershipOf(user ?? {}),
     name: text('real_name', 'display_name', 'username'),

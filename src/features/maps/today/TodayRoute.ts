@@ -3,7 +3,7 @@ import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getUserLocation, refreshLocation, type UserLocation } from '@/core/location/location';
 import { plainText } from '@/records/base/fields';
-import { customersBehind, readCustomerList } from '@/records/customers';
+import { customerIdsOfRows, readCustomerList } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
@@ -58,7 +58,7 @@ export class TodayRoute extends Watched<Plan> {
     const chosen = customerIds.split(',').filter(Boolean);
     this.change({ isLoading: chosen.length > 0 });
     if (chosen.length === 0) return;
-    const ids = new Set(await customersBehind(chosen));
+    const ids = new Set(await customerIdsOfRows(chosen));
     const patience = setTimeout(() => {
       console.warn('加载客户数据超时');
       if (isNewest()) this.change({ isLoading: false, hasFailed: true });
@@ -156,7 +156,7 @@ export class TodayRoute extends Watched<Plan> {
     this.send({ type: 'centerOnMarker', customerId: id });
   }
 
-  hear({ type, lat, lng, name }: PageMessage): void {
+  handleMessage({ type, lat, lng, name }: PageMessage): void {
     if (type === 'navigate') void openAmapNavigation({ ...positionOf(lat, lng), name: plainText(name) });
   }
 }

@@ -49,7 +49,7 @@ export function TodayRouteScreen() {
             title="今日路线"
             html={webKey === null ? null : generateAmapHtml(stops, position, webKey)}
             onReady={(send) => route.attach(send)}
-            onMessage={(message) => route.hear(message)}
+            onMessage={(message) => route.handleMessage(message)}
           />
           <StopPanel route={route} stops={stops} />
         </>

@@ -1,4 +1,4 @@
-import { colors, dim, fixed, hues, radius, shadow, space, TOUCH } from '@/ui/basics/theme';
+import { colors, dim, fixed, hues, MIN_TOUCH_SIZE, radius, shadow, space } from '@/ui/basics/theme';
 
 import type { MapPosition } from '../geocoding';
 import { mapPage } from '../page/frame';
@@ -14,7 +14,7 @@ const STYLE = `
   white-space: nowrap; text-overflow: ellipsis; transform: translateX(-50%); }
 .bubble { display: grid; gap: ${space.s}px; min-width: 160px; max-width: 220px; overflow-wrap: anywhere; font-size: 13px; }
 .bubble b { padding-right: ${space.m}px; font-size: 15px; }
-.bubble button { height: ${TOUCH}px; border-radius: ${radius.field}px; background: ${hues.primary.strong};
+.bubble button { height: ${MIN_TOUCH_SIZE}px; border-radius: ${radius.field}px; background: ${hues.primary.strong};
   color: ${colors.onStrong}; font-size: 15px; }`;
 
 /** Returns the map page with the stops that have a position. They have the same numbers as in the list. */

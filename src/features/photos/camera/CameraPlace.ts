@@ -38,7 +38,7 @@ const LONGEST_WAIT_MS = 1_500;
 /**
  * An older position may be that of the previous customer, so the phone gets more time to find the current one.
  */
-const DOOR_MS = 180_000;
+const SAME_PLACE_MS = 180_000;
 const LONGEST_LOOK_MS = 6_000;
 const TICK_MS = 1_000;
 
@@ -53,7 +53,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
   private isInFront = false;
   private ticker?: ReturnType<typeof setInterval>;
   private looking: Promise<void> = Promise.resolve();
-  private patience = LONGEST_WAIT_MS;
+  private maxWaitMs = LONGEST_WAIT_MS;
 
   constructor() {
     const info = { time: '', address: '', coords: '', region: '' };
@@ -64,7 +64,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
   follow(): () => void {
     let freshFix: ReturnType<typeof setTimeout> | undefined;
     const locate = () => {
-      this.patience = LONGEST_LOOK_MS;
+      this.maxWaitMs = LONGEST_LOOK_MS;
       this.looking = this.refreshCameraLocation();
       clearTimeout(freshFix);
       freshFix = setTimeout(
@@ -89,7 +89,7 @@ export class CameraPlace extends Watched<CameraPlaceState> {
    * customer's address.
    */
   readonly whenFound = (): Promise<void> =>
-    withTimeout(this.looking, this.patience, 'no place').catch(() => undefined);
+    withTimeout(this.looking, this.maxWaitMs, 'no place').catch(() => undefined);
 
   /**
    * With `quiet`, an earlier position remains displayed, even when this fails. Resolves when the address is
@@ -101,10 +101,10 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     try {
       // A known position is displayed at once.
       const known = force ? null : await getUserLocation();
-      if (known && isFreshFix(known, DOOR_MS)) this.patience = LONGEST_WAIT_MS;
+      if (known && isFreshFix(known, SAME_PLACE_MS)) this.maxWaitMs = LONGEST_WAIT_MS;
       const shown = known && !known.isFallback ? this.takeFix(known) : undefined;
       const fix = await (force ? getUserLocation(true) : getPresentLocation());
-      this.patience = LONGEST_WAIT_MS;
+      this.maxWaitMs = LONGEST_WAIT_MS;
       if (!fix.isFallback) await (isAt(known, fix) ? shown : this.takeFix(fix));
       else if (isHeard()) this.move(null, { status: 'failed', isPermitted: false });
     } catch (error) {

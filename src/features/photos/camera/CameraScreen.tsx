@@ -17,11 +17,11 @@ import {
   EmptyState,
   IconButton,
   Loading,
+  MIN_TOUCH_SIZE,
   radius,
   Screen,
   space,
   Text,
-  TOUCH,
   Touchable,
   useAlert,
   useScreenFocus,
@@ -195,7 +195,7 @@ const styles = StyleSheet.create({
   viewfinder: { ...StyleSheet.absoluteFill, backgroundColor: colors.picture },
   top: { flexDirection: 'row', justifyContent: 'space-between', padding: space.m },
   skip: {
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     justifyContent: 'center',
     paddingHorizontal: space.l,
     borderRadius: radius.pill,
@@ -219,5 +219,5 @@ const styles = StyleSheet.create({
     borderRadius: radius.pill,
   },
   disc: { width: DISC, height: DISC, borderRadius: radius.pill, backgroundColor: colors.onStrong },
-  counterweight: { width: TOUCH },
+  counterweight: { width: MIN_TOUCH_SIZE },
 });

@@ -1,7 +1,7 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { colors, dim, hues, Icon, radius, space, Text, TOUCH, Touchable, useAlert } from '@/ui';
+import { colors, dim, hues, Icon, MIN_TOUCH_SIZE, radius, space, Text, Touchable, useAlert } from '@/ui';
 
 import { formatCoords } from '../photoWatermark';
 import type { CameraPlace } from './CameraPlace';
@@ -67,13 +67,13 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: space.s,
     maxWidth: '92%',
-    minHeight: TOUCH + space.xs,
+    minHeight: MIN_TOUCH_SIZE + space.xs,
     paddingHorizontal: space.m,
     borderRadius: radius.sheet,
     backgroundColor: dim.dialog,
   },
   place: { flexShrink: 1 },
-  touch: { minHeight: TOUCH, justifyContent: 'center' },
+  touch: { minHeight: MIN_TOUCH_SIZE, justifyContent: 'center' },
   underlined: { textDecorationLine: 'underline' },
   button: {
     paddingHorizontal: space.m,

@@ -2,12 +2,12 @@ import { memo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { momentText } from '@/core/lib/dateText';
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { timeOf } from '@/records/base/times';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -52,10 +52,10 @@ export function PhotoPendingScreen() {
   useOnFocus(() => void photos.load());
   useOnReplayed(photos.load);
 
-  const count = records.length === 0 && (isLoading || hasFailed) ? NO_FIGURE : records.length;
+  const count = records.length === 0 && (isLoading || hasFailed) ? UNKNOWN_FIGURE : records.length;
   const head = (
     <View style={styles.head}>
-      {!isWhole && <HeldBanner inset onRetry={photos.load} busy={isLoading} />}
+      {!isWhole && <StaleDataBanner inset onRetry={photos.load} busy={isLoading} />}
       <ListCard>
         <View style={styles.row}>
           <StatTile label="待上传" value={count} color={hues.warning.strong} />

@@ -2,7 +2,7 @@ import { useDeferredValue } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { HeldBanner } from '@/records/base/answers/Unanswered';
+import { StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { CardDialog, Loading, PickList, SearchBox, SoftCover, space } from '@/ui';
 
@@ -38,7 +38,7 @@ export function CustomerPicker({ binding }: { binding: PhotoBinding }) {
         <SearchBox value={search} onChange={binding.setSearch} placeholder="搜索客户名称或地址" />
       </View>
       {!isWhole && (
-        <HeldBanner
+        <StaleDataBanner
           text={customers?.length ? undefined : '客户列表加载失败，请检查网络'}
           onRetry={binding.loadCustomers}
         />

@@ -4,8 +4,8 @@ import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import {
   getLocalCustomers,
-  hasFormAlone,
   NOT_VISITED_YET,
+  opensOnlyInForm,
   readCustomer,
   readCustomerList,
 } from '@/records/customers';
@@ -18,11 +18,11 @@ import {
   type PhotoRecord,
   resolvePhotoUri,
 } from '@/records/photos';
-import { bringEventsInLine } from '@/records/reminders';
+import { updateCalendarEvents } from '@/records/reminders';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import type { PickItem } from '@/ui/lists/PickList';
 
-import { makeUpVisit, patchCustomer, placeByPhoto, type Question, visitsKnown } from './bindingEffects';
+import { makeUpVisit, patchCustomer, placeByPhoto, type Question, tryReadVisits } from './bindingEffects';
 
 interface PhotoBindingState {
   /** The photo that the picker is open for. */
@@ -155,7 +155,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
     if (!(await this.ask('绑定客户', `确定将这张照片绑定到${quoted(name)}吗？`))) return this.close();
     const reading = findCustomer(customerId, { waits: true });
     reading.catch(() => undefined);
-    const visits = visitsKnown(customerId);
+    const visits = tryReadVisits(customerId);
     const bound = await bindPhoto(photo.id, customerId, name || undefined).catch((error: unknown) => {
       console.warn('[photo-records] 绑定客户失败:', error);
       return null;
@@ -185,7 +185,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
       },
     );
     // The visit may have settled the customer's next follow-up.
-    void bringEventsInLine();
+    void updateCalendarEvents();
     this.close();
     void alert.showSuccess('绑定成功', `照片已关联到${quoted(presentName)}${visitNote}${patchNote}`);
     void loadRecords();
@@ -194,7 +194,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
   private async handleConfirmAddVisit(photo: PhotoRecord, customerId: string): Promise<void> {
     const { alert, push } = this.screen;
     try {
-      if (await hasFormAlone(customerId)) throw new Error(NOT_VISITED_YET);
+      if (await opensOnlyInForm(customerId)) throw new Error(NOT_VISITED_YET);
       const customer = (await getLocalCustomers()).find(({ id }) => id === customerId);
       const found = customer && placeByPhoto(customer, photo);
       const place = found && 'latitude' in found ? photo : null;

@@ -1,13 +1,13 @@
 import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnFocus } from '@/core/navigation/focus';
 import { type SafeRouter, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { MOST_PHOTOS, onPhotosSent, type PhotoRecord } from '@/records/photos';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -135,7 +135,7 @@ export function PhotoRecordsScreen() {
   return (
     <Screen>
       <ScreenHeader
-        title={`拍照记录 (${records.length === 0 && (isLoading || hasNothing) ? NO_FIGURE : filtered.length})`}
+        title={`拍照记录 (${records.length === 0 && (isLoading || hasNothing) ? UNKNOWN_FIGURE : filtered.length})`}
         onBack={goBack}
         actions={[{ label: selected ? '取消' : '选择', onPress: () => list.select(selected ? null : []) }]}
       />
@@ -174,7 +174,7 @@ export function PhotoRecordsScreen() {
         ListHeaderComponent={
           selected ? null : (
             <View style={styles.head}>
-              {!isWhole && <HeldBanner inset onRetry={list.loadRecords} busy={isLoading} />}
+              {!isWhole && <StaleDataBanner inset onRetry={list.loadRecords} busy={isLoading} />}
               <DateChips
                 list={list}
                 chip={filter.chip}

@@ -9,10 +9,10 @@ import {
   Icon,
   IconButton,
   ListCard,
+  MIN_TOUCH_SIZE,
   radius,
   space,
   Text,
-  TOUCH,
   Touchable,
 } from '@/ui';
 
@@ -135,7 +135,7 @@ const styles = StyleSheet.create({
   bound: {
     flexDirection: 'row',
     alignItems: 'center',
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingHorizontal: space.m,
     borderRadius: radius.field,
     backgroundColor: hues.success.tint,

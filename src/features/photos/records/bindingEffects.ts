@@ -7,7 +7,7 @@ import {
   addLocalVisit,
   BOUND_PHOTO_NOTE,
   getLocalVisits,
-  hasFormAlone,
+  opensOnlyInForm,
   visitsOfDay,
 } from '@/records/customers';
 import { changeSitePhotos } from '@/records/files/sitePhotoChanges';
@@ -61,7 +61,7 @@ export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask:
 }
 
 /** Returns the customer's visits, or an empty list when they can't be read. */
-export const visitsKnown = (customerId: string): Promise<Visit[]> =>
+export const tryReadVisits = (customerId: string): Promise<Visit[]> =>
   getLocalVisits(customerId, { withImages: false }).catch(() => []);
 
 /**
@@ -71,9 +71,9 @@ export const visitsKnown = (customerId: string): Promise<Visit[]> =>
 export async function makeUpVisit(
   customerId: string,
   photo: PhotoRecord,
-  visits = visitsKnown(customerId),
+  visits = tryReadVisits(customerId),
 ): Promise<boolean | null> {
-  if (await hasFormAlone(customerId)) return null;
+  if (await opensOnlyInForm(customerId)) return null;
   const visitDate = captureTime(photo) || new Date().toISOString();
   const taker = { id: photo.userId, name: photo.uploaderName };
   if (visitsOfDay(await visits, visitDate, taker).length > 0) return false;

@@ -70,7 +70,11 @@ export function filterPhotos(
   people: PeopleShown | null,
 ): PhotoRecord[] {
   if (!people) return [];
-  const tests = [dateTest(filter), addressTest(filter.search), (record: PhotoRecord) => people.made(record)];
+  const tests = [
+    dateTest(filter),
+    addressTest(filter.search),
+    (record: PhotoRecord) => people.isMakerShown(record),
+  ];
   return records.filter((record) => tests.every((passes) => passes(record)));
 }
 

@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -96,7 +96,7 @@ export function RemindersPage() {
         contentContainerStyle={styles.list}
         ListHeaderComponent={
           <View style={styles.top}>
-            {!isWhole && <HeldBanner inset onRetry={list.fetchReminders} busy={isLoading} />}
+            {!isWhole && <StaleDataBanner inset onRetry={list.fetchReminders} busy={isLoading} />}
             <View>
               <ChipRow fill options={PERIODS} value={filter.period} onChange={handlePeriodChange} />
               <ChipRow fill options={STATUSES} value={filter.status} onChange={chooseStatus} />

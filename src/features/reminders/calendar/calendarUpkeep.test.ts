@@ -10,13 +10,13 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 import { addLocalCustomer, updateLocalCustomer } from '@/records/customers';
 import {
   addLocalReminder,
-  bringEventsInLine,
   getCalendarSyncMap,
   readReminders,
+  updateCalendarEvents,
   updateLocalReminder,
 } from '@/records/reminders';
 
-import { eventOf, syncStored } from '../appointments/editing/reminderWork';
+import { eventOf, syncReminderEvent } from '../appointments/editing/reminderWork';
 import { reminderIn } from '../testing';
 import { syncFollowUpEvent } from './followUpEvents';
 
@@ -34,7 +34,7 @@ it('updates calendar events after changes made elsewhere, but only for their own
   const made: Record<string, string> = {};
   for (const name of ['R moved', 'R completed', 'R deleted', 'R open']) {
     const reminder = await addLocalReminder(reminderIn(3, { customer_name: name }));
-    await syncStored(reminder);
+    await syncReminderEvent(reminder);
     made[name] = reminder.id;
   }
   for (const name of ['C moved', 'C settled', 'C deleted', 'C open']) {
@@ -63,16 +63,16 @@ it('updates calendar events after changes made elsewhere, but only for their own
 
   resetMemoryCaches();
   company.faults.refuse('POST /api/v1/customer-timeline/batch');
-  await bringEventsInLine();
+  await updateCalendarEvents();
   expect(events().filter((event) => event.startsWith('C'))).toHaveLength(4);
   company.faults.clear();
 
   await signInOnPhone(company, people.aksuOwner);
-  await bringEventsInLine();
+  await updateCalendarEvents();
   expect(events()).toHaveLength(6);
 
   await signInOnPhone(company, people.wangLei);
-  await bringEventsInLine();
+  await updateCalendarEvents();
   expect(events()).toEqual([
     `C moved ${dayOf(5)} 16h`,
     `C open ${dayOf(3)} 10h`,
@@ -96,7 +96,7 @@ it.each(['offline', 'network'])(
     if (edition === 'network') await signInOnPhone(company, people.wangLei);
     else await setAppMode('offline');
     const reminder = await addLocalReminder(reminderIn(3, { customer_name: 'R' }));
-    await syncStored(reminder);
+    await syncReminderEvent(reminder);
     const follow_up_date = todayKeyPlus(3);
     const { id } = await addLocalCustomer({ shop_sign_name: 'C', status: '有意向', follow_up_date });
     await syncFollowUpEvent(eventOf({ ...reminder, customer_id: id, customer_name: 'C' }));
@@ -105,7 +105,7 @@ it.each(['offline', 'network'])(
     const drag = async (days: number) => {
       for (const event of calendarBook.events.keys())
         await calendar.moveEvent(event, new Date(`${todayKeyPlus(days)}T11:00:00`));
-      await bringEventsInLine();
+      await updateCalendarEvents();
     };
     await drag(4);
     await drag(5);
@@ -113,7 +113,7 @@ it.each(['offline', 'network'])(
 
     await updateLocalReminder(reminder.id, momentIn(6));
     await updateLocalCustomer(id, { follow_up_date: todayKeyPlus(6) });
-    await bringEventsInLine();
+    await updateCalendarEvents();
     expect(events()).toEqual([`C ${dayOf(6)} 10h`, `R ${dayOf(6)} 10h`]);
   },
 );
@@ -121,14 +121,14 @@ it.each(['offline', 'network'])(
 it("an outdated answer doesn't move the event of a rescheduled appointment", async () => {
   await signInOnPhone(company, people.wangLei);
   const reminder = await addLocalReminder(reminderIn(3, { customer_name: 'R' }));
-  await syncStored(reminder);
+  await syncReminderEvent(reminder);
   const { body } = await company.as(people.wangLei).get('/api/v1/reminders');
   const release = company.faults.hold('GET /api/v1/reminders');
   company.faults.answer('GET /api/v1/reminders', 200, body);
-  const upkeep = bringEventsInLine();
+  const upkeep = updateCalendarEvents();
   await updateLocalReminder(reminder.id, momentIn(5));
   const [event] = calendarBook.events.keys();
-  await syncStored({ ...reminder, ...momentIn(5), calendar_event_id: event });
+  await syncReminderEvent({ ...reminder, ...momentIn(5), calendar_event_id: event });
   release();
   await upkeep;
   expect(events()).toEqual([`R ${dayOf(5)} 10h`]);

@@ -3,15 +3,15 @@ import { StyleSheet, View } from 'react-native';
 import { twoDigits } from '@/core/lib/dateKeys';
 import { timeText } from '@/core/lib/dateText';
 import { timeOf } from '@/records/base/times';
-import { Badge, Button, colors, hues, Icon, ListCard, space, Text, workColors } from '@/ui';
+import { Badge, Button, colors, hues, Icon, ListCard, space, taskStatusColors, Text } from '@/ui';
 
 import type { ForgetAction, ForgetReminder } from './ForgetReminders';
 
 export const STATUSES = [
-  { value: 'pending', label: '待触发', look: workColors.waiting },
-  { value: 'triggered', label: '已触发', look: workColors.over },
-  { value: 'completed', label: '已完成', look: workColors.done },
-  { value: 'cancelled', label: '已取消', look: workColors.cancelled },
+  { value: 'pending', label: '待触发', look: taskStatusColors.waiting },
+  { value: 'triggered', label: '已触发', look: taskStatusColors.over },
+  { value: 'completed', label: '已完成', look: taskStatusColors.done },
+  { value: 'cancelled', label: '已取消', look: taskStatusColors.cancelled },
 ] as const;
 
 /** "3-05 09:07" */

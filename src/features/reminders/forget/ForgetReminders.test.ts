@@ -33,7 +33,7 @@ it('creates and completes a reminder, and reports failures', async () => {
   company.faults.refuse(/forget/);
   expect(await reminders.create(draft)).toContain('网络请求失败');
   await reminders.load();
-  expect(reminders.current()).toMatchObject({ records: [{ status: 'completed' }], isHeld: true });
+  expect(reminders.current()).toMatchObject({ records: [{ status: 'completed' }], isStale: true });
   resetMemoryCaches();
   await reminders.load();
   expect(toasts.at(-1)).toMatchObject({ title: '加载失败', text: '网络异常，遗忘提醒依赖后端服务' });

@@ -5,7 +5,7 @@ import { reasonOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { Watched } from '@/core/lib/Watched';
 import { changeAnswers, answerOrLast } from '@/records/base/answers/lastAnswers';
-import { query, sent } from '@/records/base/requests';
+import { query, requestOptions } from '@/records/base/requests';
 import { showToast } from '@/ui/feedback/toast';
 
 export interface ForgetReminder {
@@ -35,7 +35,7 @@ interface State {
   records: ForgetReminder[] | null;
   stats: Stats | null;
   /** Whether the backend didn't answer and cached records are shown. */
-  isHeld: boolean;
+  isStale: boolean;
   loading: 'spinner' | 'pull' | null;
 }
 
@@ -53,9 +53,12 @@ const ACTIONS = {
 export type ForgetAction = keyof typeof ACTIONS;
 
 /** Sends a request to the backend. The offline edition sends nothing and returns an error message. */
-async function ask<Data>(path: string, ...request: Parameters<typeof sent>): Promise<ApiEnvelope<Data>> {
+async function ask<Data>(
+  path: string,
+  ...request: Parameters<typeof requestOptions>
+): Promise<ApiEnvelope<Data>> {
   if ((await getAppMode()) === 'offline') return { msg: '遗忘提醒需要登录网络版' };
-  return (await apiFetch(path, sent(...request))).json<ApiEnvelope<Data>>();
+  return (await apiFetch(path, requestOptions(...request))).json<ApiEnvelope<Data>>();
 }
 
 /** Makes the next load wait for a new answer, as earlier ones may be older than the change. */
@@ -69,7 +72,7 @@ export class ForgetReminders extends Watched<State> {
   private readonly loads = newestLoad();
 
   constructor() {
-    super({ tab: 'all', records: null, stats: null, isHeld: false, loading: 'spinner' });
+    super({ tab: 'all', records: null, stats: null, isStale: false, loading: 'spinner' });
   }
 
   /** Loads the reminders. Only tells the user about a failure when the spinner was shown. */
@@ -85,9 +88,9 @@ export class ForgetReminders extends Watched<State> {
     const { code, msg, data } = value;
     if (code === 200 && data) {
       const { records = [], stats = {} } = data;
-      return this.change({ records, stats, isHeld: !isAnswered, loading: null });
+      return this.change({ records, stats, isStale: !isAnswered, loading: null });
     }
-    this.change({ records: null, isHeld: false, loading: null });
+    this.change({ records: null, isStale: false, loading: null });
     if (loading === 'spinner') showToast({ kind: 'error', title: '加载失败', text: msg || '请稍后重试' });
   }
 

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   ChipRow,
@@ -29,13 +29,14 @@ const TABS = [{ value: 'all', label: '全部' }, ...STATUSES.map(({ value, label
 export function ForgetRemindersScreen() {
   const back = useNetBack();
   const [reminders] = useState(() => new ForgetReminders());
-  const { tab, records, stats, isHeld, loading } = useWatched(reminders);
+  const { tab, records, stats, isStale, loading } = useWatched(reminders);
   const [isFormOpen, setFormOpen] = useState(false);
   useEffect(() => void reminders.load(), [reminders]);
-  useOnReplayed(() => reminders.current().isHeld && reminders.load(null));
+  useOnReplayed(() => reminders.current().isStale && reminders.load(null));
   useOnNetworkBack(() => records ?? reminders.load(null));
 
-  const countOf = (status: keyof NonNullable<typeof stats>) => (stats ? (stats[status] ?? 0) : NO_FIGURE);
+  const countOf = (status: keyof NonNullable<typeof stats>) =>
+    stats ? (stats[status] ?? 0) : UNKNOWN_FIGURE;
   const openForm = () => setFormOpen(true);
   return (
     <Screen>
@@ -61,7 +62,7 @@ export function ForgetRemindersScreen() {
               </View>
             </Section>
             <ChipRow options={TABS} value={tab} onChange={reminders.chooseTab} fill />
-            {isHeld && <HeldBanner inset onRetry={() => reminders.load()} />}
+            {isStale && <StaleDataBanner inset onRetry={() => reminders.load()} />}
           </View>
         }
         ListEmptyComponent={

@@ -1,9 +1,9 @@
-import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
-import { sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck } from '@/core/session/netToken';
 import { getReachability } from '@/platform/network';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -58,7 +58,7 @@ export class MessageCenter extends Watched<State> {
    */
   readonly loadMessages = async (loading: State['loading'] = 'spinner'): Promise<void> => {
     const isNewest = this.loads.start();
-    const hasEnded = sessionMark();
+    const hasEnded = createSessionEndCheck();
     const show = (changes: Partial<State>) => isNewest() && this.change(changes);
     // Updates rows and count together: the count appears above the rows and would otherwise push them down.
     const showStored = async () => {
@@ -79,7 +79,7 @@ export class MessageCenter extends Watched<State> {
       }),
       !isCutOff && generateAutoMessages().then(showStored),
     ]);
-    await withTimeout(joining, SCREEN_WAITS_MS, 'no answer yet').catch(() => {
+    await withTimeout(joining, SCREEN_TIMEOUT_MS, 'no answer yet').catch(() => {
       if (this.current().messages.length > 0) show({ loading: null, isAnswered });
     });
     await joining;

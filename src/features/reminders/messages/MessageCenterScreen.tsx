@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   Banner,
@@ -99,7 +99,7 @@ export function MessageCenterScreen() {
             {isCutOff ? (
               <Banner tone="warning" text="当前离线，仅显示已缓存消息（联网后自动拉取最新）" />
             ) : (
-              !isAnswered && messages.length > 0 && <HeldBanner inset onRetry={reload} />
+              !isAnswered && messages.length > 0 && <StaleDataBanner inset onRetry={reload} />
             )}
           </View>
         }

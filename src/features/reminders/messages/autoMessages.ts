@@ -1,8 +1,8 @@
 import { DAY_MS, diffDays, toLocalDateKey } from '@/core/lib/dateKeys';
-import { sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck } from '@/core/session/netToken';
 import { trimmedText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-import { type AllVisits, readCustomerList, readVisitsInShort } from '@/records/customers';
+import { type AllVisits, readCustomerList, readVisitsForLists } from '@/records/customers';
 import {
   followUpStates,
   followUpTime,
@@ -91,12 +91,12 @@ export async function noticesFor(
 
 /** Updates the app's own notices. Never throws. Records that can't be read neither add nor remove notices. */
 export async function generateAutoMessages(): Promise<void> {
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   try {
     const [{ customers, ...ofCustomers }, { reminders, ...ofReminders }, visits] = await Promise.all([
       readCustomerList().catch(() => ({ customers: [], isWhole: false })),
       readReminderList('all', 'all').catch(() => ({ reminders: [], isWhole: false })),
-      readVisitsInShort().catch(() => ({ visits: [], isWhole: false, areKnownOf: () => false })),
+      readVisitsForLists().catch(() => ({ visits: [], isWhole: false, areKnownOf: () => false })),
     ]);
     const isWhole = ofCustomers.isWhole && ofReminders.isWhole && visits.isWhole;
     const notices = await noticesFor(customers, reminders, visits);

@@ -1,4 +1,4 @@
-import { OFFLINE, presentAccount } from '@/core/session/account';
+import { currentAccount, OFFLINE } from '@/core/session/account';
 import { type JsonEntry, jsonList } from '@/core/storage/jsonEntry';
 import { hasValue } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
@@ -53,7 +53,7 @@ export function serverMessageIdOf(localId: string | null | undefined): string | 
 const lists = new Map<string, JsonEntry<LocalMessage[]>>();
 
 async function ownList(): Promise<JsonEntry<LocalMessage[]>> {
-  const account = await presentAccount();
+  const account = await currentAccount();
   const key = account === OFFLINE ? LIST_KEY : `${LIST_KEY}_${account}`;
   const list = lists.get(key) ?? jsonList(key, { keepsParsed: true, asideKey: `unreadable_${key}` });
   lists.set(key, list);

@@ -1,6 +1,6 @@
 import { newestLoad } from '@/core/lib/async';
 import { getAppMode } from '@/core/session/connectionMode';
-import { sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck } from '@/core/session/netToken';
 
 import {
   deleteLocalMessages,
@@ -30,7 +30,7 @@ let marksSent: Promise<unknown> = Promise.resolve();
  * throws.
  */
 export async function pullServerMessages(): Promise<boolean> {
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   const isCurrent = pulls.start();
   // A token may outlive a change of edition; an account's messages must not reach the offline edition's list.
   if ((await getAppMode()) === 'offline') return true;
@@ -92,7 +92,7 @@ async function deleteServerMessages(ids: readonly string[], hasEnded: () => bool
  * gone there: otherwise the next pull would bring it back.
  */
 export async function deleteMessages(ids: readonly string[]): Promise<Set<string>> {
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   const isNetwork = (await getAppMode()) === 'network';
   const own = ids.filter((id) => !isNetwork || !serverMessageIdOf(id));
   const gone = new Set([...own, ...(isNetwork ? await deleteServerMessages(ids, hasEnded) : [])]);

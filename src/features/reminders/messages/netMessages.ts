@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { listOf, readEnvelope } from '@/core/backend/envelope';
-import { type Fields, firstGiven, firstPresent, hasValue } from '@/records/base/fields';
-import { sent } from '@/records/base/requests';
+import { type Fields, firstNonEmpty, firstNonNull, hasValue } from '@/records/base/fields';
+import { requestOptions } from '@/records/base/requests';
 
 /** Requests for the backend's messages. They throw without network. */
 export interface NetMessage {
@@ -26,10 +26,10 @@ const readNetMessage = (net: Fields): NetMessage => ({
   type: String(net.type || 'system'),
   title: String(net.title ?? ''),
   content: String(net.content ?? ''),
-  isRead: Boolean(firstPresent(net, 'is_read', 'isRead')),
+  isRead: Boolean(firstNonNull(net, 'is_read', 'isRead')),
   isBroadcast: net.is_broadcast === true || !hasValue(net.user_id),
-  createdAt: firstGiven(net, 'created_at', 'createdAt') as string | undefined,
-  customerId: firstGiven(net, 'customerId', 'customer_id') as string | number | undefined,
+  createdAt: firstNonEmpty(net, 'created_at', 'createdAt') as string | undefined,
+  customerId: firstNonEmpty(net, 'customerId', 'customer_id') as string | number | undefined,
 });
 
 const hasId = (net: Fields | null | undefined): net is Fields => hasValue(net?.id);
@@ -60,13 +60,13 @@ export async function getNetMessage(id: string): Promise<NetMessage | null> {
 }
 
 export async function markServerMessagesRead(ids: readonly string[]): Promise<void> {
-  await apiFetch(`${MESSAGES}/read`, sent('POST', { ids }));
+  await apiFetch(`${MESSAGES}/read`, requestOptions('POST', { ids }));
 }
 
 /**
  * Deletes a message. Returns whether it is gone, which is also true for one that the backend no longer knows.
  */
 export async function deleteNetMessage(id: string): Promise<boolean> {
-  const answer = await apiFetch(messagePath(id), sent('DELETE'));
+  const answer = await apiFetch(messagePath(id), requestOptions('DELETE'));
   return answer.status === 404 || (answer.ok && (await readEnvelope(answer)).code === 200);
 }

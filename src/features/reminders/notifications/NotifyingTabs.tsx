@@ -6,11 +6,11 @@ import { delay, newestLoad } from '@/core/lib/async';
 import { useOnFocus } from '@/core/navigation/focus';
 import { MainTabs } from '@/core/navigation/MainTabs';
 
-import { bringEventsInLine } from '@/records/reminders';
+import { updateCalendarEvents } from '@/records/reminders';
 
 import { generateAutoMessages } from '../messages/autoMessages';
 import { getLocalUnreadCount } from '../messages/messageSync';
-import { bootstrapReminderNotifications, mayCatchUp } from './reminderNotifications';
+import { bootstrapReminderNotifications, canRetryScheduling } from './reminderNotifications';
 import { taps } from './taps';
 
 const COUNTING = { everyMs: 30_000 };
@@ -30,7 +30,7 @@ const LISTS_STAND_MS = 10_000;
 async function scheduleReminders(): Promise<void> {
   if (!(await isSessionReadyForNotificationNavigation())) return;
   await bootstrapReminderNotifications();
-  await bringEventsInLine();
+  await updateCalendarEvents();
 }
 
 function useUnreadCount(): number {
@@ -57,7 +57,7 @@ function useUnreadCount(): number {
 /** Tabs of both editions, with the number of unread messages. Schedules the reminders once they are shown. */
 export function NotifyingTabs() {
   useBackgroundJob(SCHEDULING, scheduleReminders);
-  useBackgroundJob(CATCHING_UP, async () => (await mayCatchUp()) && scheduleReminders());
-  useEffect(() => taps.tabFrameStands(), []);
+  useBackgroundJob(CATCHING_UP, async () => (await canRetryScheduling()) && scheduleReminders());
+  useEffect(() => taps.handleTabsShown(), []);
   return <MainTabs unread={useUnreadCount()} />;
 }

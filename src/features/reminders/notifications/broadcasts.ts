@@ -1,4 +1,4 @@
-import { NOTIFICATION_KEYS, signOutMark } from '@/core/guards/signOut';
+import { createSignOutCheck, NOTIFICATION_KEYS } from '@/core/guards/signOut';
 import { getAppMode } from '@/core/session/connectionMode';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { notifications } from '@/platform/notifications';
@@ -39,7 +39,7 @@ export class Broadcasts {
 
   readonly pollOnce = (): Promise<void> =>
     attempt('[BroadcastNotifier] poll failed:', async () => {
-      const hasSignedOut = signOutMark();
+      const hasSignedOut = createSignOutCheck();
       if ((await getAppMode()) !== 'network') return;
       const messages = await listNetMessages(LOOKED_AT);
       await announced.change(async (ids) => {

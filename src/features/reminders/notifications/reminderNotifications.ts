@@ -1,4 +1,4 @@
-import { signOutMark } from '@/core/guards/signOut';
+import { createSignOutCheck } from '@/core/guards/signOut';
 import { inTurn, mapInPool } from '@/core/lib/async';
 import { notifications } from '@/platform/notifications';
 import type { NotificationRequest, ScheduledNotification } from '@/platform/notifications/types';
@@ -91,7 +91,7 @@ export function scheduleReminderNotification(
   reminder: Reminder,
   advanceMinutes = DEFAULT_ADVANCE_MINUTES,
 ): Promise<string | null> {
-  const hasSignedOut = signOutMark();
+  const hasSignedOut = createSignOutCheck();
   const schedule = async () => {
     const mayRing = (await mayNotify()) && (await ownReminderTest())(reminder);
     const alarm = mayRing ? alarmOf(reminder, advanceMinutes) : null;
@@ -117,7 +117,7 @@ let isBehind = false;
  * Returns whether reminders can be scheduled now that couldn't be before: notifications weren't allowed, or the
  * backend didn't answer.
  */
-export const mayCatchUp = async (): Promise<boolean> => isBehind && (await mayNotify());
+export const canRetryScheduling = async (): Promise<boolean> => isBehind && (await mayNotify());
 
 /** Returns the notifications to schedule. Those that were missed have a null `at` and are shown at once. */
 async function comingAlarms() {
@@ -157,7 +157,7 @@ async function missedAlarms(): Promise<Set<string>> {
  * the app may be closed at any moment.
  */
 export function rescheduleOrFail(): Promise<number> {
-  const hasSignedOut = signOutMark();
+  const hasSignedOut = createSignOutCheck();
   return inScheduleTurn(async () => {
     const alarms = hasSignedOut() ? [] : await comingAlarms();
     if (hasSignedOut()) return 0;
@@ -180,7 +180,7 @@ export const rescheduleAllNotifications = (): Promise<number> =>
 
 /** Schedules the reminders at every start. Never throws. */
 export async function bootstrapReminderNotifications(): Promise<number> {
-  const hasSignedOut = signOutMark();
+  const hasSignedOut = createSignOutCheck();
   await initNotificationService();
   return (await isNotificationEnabled()) && !hasSignedOut() ? rescheduleAllNotifications() : 0;
 }

@@ -1,9 +1,9 @@
-import { isSessionReadyForNotificationNavigation, signOutMark } from '@/core/guards/signOut';
+import { createSignOutCheck, isSessionReadyForNotificationNavigation } from '@/core/guards/signOut';
 import { delay } from '@/core/lib/async';
 import { forgoCameraOpening } from '@/core/start/cameraAutoOpen';
 import { notifications } from '@/platform/notifications';
 import type { NotificationEvent } from '@/platform/notifications/types';
-import { type Fields, firstGiven, trimmedText } from '@/records/base/fields';
+import { type Fields, firstNonEmpty, trimmedText } from '@/records/base/fields';
 
 interface Tap {
   data: Fields;
@@ -48,13 +48,13 @@ export class Taps {
   }
 
   /** Called when the tabs are shown. Before that, the app's start would replace any screen that is opened. */
-  tabFrameStands(): void {
+  handleTabsShown(): void {
     this.leaveStart();
   }
 
   /** Opens the tap's screen after a short delay, if somebody is signed in and still is by then. */
   async follow({ isLaunch }: Tap, open: () => void): Promise<void> {
-    const hasSignedOut = signOutMark();
+    const hasSignedOut = createSignOutCheck();
     if (!(await isSessionReadyForNotificationNavigation())) return;
     if (isLaunch) {
       forgoCameraOpening();
@@ -64,7 +64,7 @@ export class Taps {
   }
 
   private tell({ data, date }: NotificationEvent, isLaunch: boolean): void {
-    const subject = trimmedText(firstGiven(data, 'reminderId', 'messageId', 'customerId'));
+    const subject = trimmedText(firstNonEmpty(data, 'reminderId', 'messageId', 'customerId'));
     const key = `${subject}@${date}`;
     if (!subject || (key === this.last.key && Date.now() - this.last.toldAt < SAME_TAP_MS)) return;
     this.last = { key, toldAt: Date.now() };

@@ -2,8 +2,8 @@ import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
 import { jsonEntry } from '@/core/storage/jsonEntry';
-import { type Fields, firstPresent } from '@/records/base/fields';
-import { acceptedData, sent } from '@/records/base/requests';
+import { type Fields, firstNonNull } from '@/records/base/fields';
+import { acceptedData, requestOptions } from '@/records/base/requests';
 
 /** How many days ahead the user wants to hear of a customer's renewal date and of the end of the paper contract. */
 export interface WarningConfig {
@@ -37,7 +37,7 @@ export const readStoredWarningConfig = stored.readStrict;
 
 function normNetSettings(data: Fields | null | undefined): WarningConfig {
   const field = (name: keyof WarningConfig, snakeName: string) =>
-    firstPresent(data ?? {}, name, snakeName) ?? DEFAULT_WARNING_CONFIG[name];
+    firstNonNull(data ?? {}, name, snakeName) ?? DEFAULT_WARNING_CONFIG[name];
   return {
     renewalEnabled: Boolean(field('renewalEnabled', 'renewal_enabled')),
     renewalDays: Number(field('renewalDays', 'renewal_days')),
@@ -73,5 +73,5 @@ export async function loadWarningConfig(): Promise<WarningConfig> {
 export async function saveWarningConfig(config: WarningConfig): Promise<void> {
   await stored.write(config);
   if ((await getAppMode()) === 'network')
-    await acceptedData(await apiFetch(SETTINGS, sent('PUT', config)), '保存预警配置失败');
+    await acceptedData(await apiFetch(SETTINGS, requestOptions('PUT', config)), '保存预警配置失败');
 }

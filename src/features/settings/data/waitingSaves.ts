@@ -5,9 +5,9 @@ import { pendingLeads } from '@/records/leads';
 import { isLocalUri } from '@/records/photos';
 import {
   type Body,
+  conflictingValues,
   kindOf,
   makesRecord,
-  overtakenValues,
   type Part,
   type Save,
   type SaveStore,
@@ -57,7 +57,7 @@ function changeLine(part: Part): string | null {
   const { compared } = kindOf(part);
   if (!compared) return null;
   const titles = new Set(Object.keys(part.data).flatMap((field) => compared.titleOf(field) ?? []));
-  const changes = overtakenValues(part) ?? [...titles].join('、');
+  const changes = conflictingValues(part) ?? [...titles].join('、');
   return changes ? `修改：${changes}` : '修改资料';
 }
 

@@ -4,7 +4,7 @@ import { adoptNetUser } from '@/core/guards/sessionRecovery';
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode, olderOfflineFlag } from '@/core/session/connectionMode';
-import { getNetUser, type NetUser, sessionMark } from '@/core/session/netToken';
+import { createSessionEndCheck, getNetUser, type NetUser } from '@/core/session/netToken';
 import { isAdministrator } from '@/core/session/roles';
 import { currentUser, userName, userPhone } from '@/core/session/signedIn';
 import { getRealNameForPhone, saveRealName, setRealNameForPhone } from '@/features/accounts';
@@ -107,7 +107,7 @@ export class Profile extends Watched<ProfileState> {
 
 /** Returns null on failure. */
 async function askBackend(isWanted: () => boolean): Promise<NetUser | null> {
-  const hasEnded = sessionMark();
+  const hasEnded = createSessionEndCheck();
   try {
     const { code, data } = await readEnvelope<Record<string, unknown>>(await apiFetch('/api/v1/user/me'));
     return code === 200 && data ? await adoptNetUser(data, () => hasEnded() || !isWanted()) : null;

@@ -1,8 +1,8 @@
-import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
 import type { PeopleShown } from '@/records/people/peopleShown';
 
-import { type Records, type RunCache, Sources } from './sources';
+import { type RecordCache, type Records, Sources } from './sources';
 
 /** Records that fall back on cached ones, if any, when the backend doesn't answer within a second. */
 class EarlyRecords implements Records {
@@ -10,25 +10,25 @@ class EarlyRecords implements Records {
   isEarly = false;
   readonly viewsOf: Records['viewsOf'];
   readonly keptApartFrom: Records['keptApartFrom'];
-  private readonly second = delay(SCREEN_WAITS_MS);
+  private readonly second = delay(SCREEN_TIMEOUT_MS);
 
-  constructor(private readonly cache: RunCache) {
+  constructor(private readonly cache: RecordCache) {
     this.viewsOf = cache.viewsOf;
     this.keptApartFrom = cache.keptApartFrom;
   }
 
-  readonly customers = () => this.soon(this.cache.customers(), this.cache.held.customers);
-  readonly visits = () => this.soon(this.cache.visits(true), this.cache.held.visits);
-  readonly leads = () => this.soon(this.cache.leads(true), this.cache.held.leads);
+  readonly customers = () => this.soon(this.cache.customers(), this.cache.cached.customers);
+  readonly visits = () => this.soon(this.cache.visits(true), this.cache.cached.visits);
+  readonly leads = () => this.soon(this.cache.leads(true), this.cache.cached.leads);
   readonly reminders = (status?: string) =>
-    this.soon(this.cache.reminders(status), () => this.cache.held.reminders(status));
+    this.soon(this.cache.reminders(status), () => this.cache.cached.reminders(status));
 
-  private async soon<Found>(answer: Promise<Found>, readHeld: () => Promise<Found | null>): Promise<Found> {
+  private async soon<Found>(answer: Promise<Found>, readCached: () => Promise<Found | null>): Promise<Found> {
     const answered = await Promise.race([answer, this.second]).catch(() => undefined);
     if (answered) return answered;
-    const held = await readHeld();
-    this.isEarly ||= held !== null;
-    return held ?? answer;
+    const cached = await readCached();
+    this.isEarly ||= cached !== null;
+    return cached ?? answer;
   }
 }
 
@@ -36,7 +36,7 @@ class EarlyRecords implements Records {
  * Counts the backend's records. While it doesn't answer, `showEarly` gets the figures of the cached records.
  */
 export async function countSoon<Counted>(
-  cache: RunCache,
+  cache: RecordCache,
   people: PeopleShown,
   count: (sources: Sources) => Promise<Counted>,
   showEarly: (counted: Counted) => void,

@@ -9,7 +9,7 @@ import { at, onThursday, visit } from '../tab/testing';
 import { loadSpanStats, loadStatusStats } from './loads';
 import { describeVisitPeriod, statusDays, type VisitPeriod } from './periods';
 import { countRegions, leadingRegions } from './regions';
-import { RunCache, Sources } from './sources';
+import { RecordCache, Sources } from './sources';
 import { countStatuses } from './statusStats';
 import { visitList, visitRows } from './visitRows';
 
@@ -59,7 +59,7 @@ it('shared figures count contracts signed in the period, not visits to signed cu
     const { id } = await addLocalCustomer({ status: '我方已签约', contract_date });
     await addLocalVisit(id, { visitType: '实地拜访', visitDate: todayKey() });
   }
-  const sources = new Sources(new RunCache(), await new PagePeople('stats').load());
+  const sources = new Sources(new RecordCache(), await new PagePeople('stats').load());
   const { spanStats } = await loadSpanStats(sources, { period: 'today', customStart: '', customEnd: '' });
   expect(spanStats.signed).toBe(1);
 });
@@ -71,7 +71,7 @@ it('the tab counts customers last visited in the period, shared figures all visi
   for (const visitDate of ['2026-12-16', '2026-12-17']) {
     await addLocalVisit(id, { visitType: '实地拜访', visitDate });
   }
-  const sources = new Sources(new RunCache(), await new PagePeople('stats').load());
+  const sources = new Sources(new RecordCache(), await new PagePeople('stats').load());
   const { statusStats } = await loadStatusStats(sources, statusDays('yesterday'));
   const { spanStats } = await loadSpanStats(sources, { period: 'yesterday', customStart: '', customEnd: '' });
   expect([statusStats.interested, spanStats.interested]).toEqual([0, 1]);

@@ -7,7 +7,7 @@ import { getOfflineCustomers } from '@/records/older/offlineCache';
 import { needsAddress } from '@/records/vocabulary/places';
 
 /** Removes duplicate ids, keeping the first record. Records without an id all stay. */
-export function eachOnce<Item extends { id?: unknown }>(records: readonly Item[]): Item[] {
+export function uniqueById<Item extends { id?: unknown }>(records: readonly Item[]): Item[] {
   const ids = new Set<string>();
   return records.filter(({ id }) => !id || (!ids.has(String(id)) && ids.add(String(id))));
 }
@@ -21,7 +21,7 @@ export interface CountedCustomers {
 /** Reads the customers of the active edition, without duplicates. */
 export async function readCountedCustomers({ waits = true } = {}): Promise<CountedCustomers> {
   const { customers, isWhole } = await readCustomerList(undefined, { counts: true, waits });
-  return { customers: eachOnce(customers), isWhole };
+  return { customers: uniqueById(customers), isWhole };
 }
 
 /**
@@ -33,7 +33,7 @@ export async function readCountedOutlines({ withPlaces = false } = {}): Promise<
   const found =
     (await getAppModeOr('network')) === 'offline' && (await readCustomerOutlines().catch(() => null));
   if (!found) return null;
-  const customers = eachOnce(found.outlines);
+  const customers = uniqueById(found.outlines);
   const breathe = breather();
   for (const customer of withPlaces ? customers : []) {
     if (!needsAddress(firstText(customer, 'route'))) continue;
@@ -44,9 +44,9 @@ export async function readCountedOutlines({ withPlaces = false } = {}): Promise<
 }
 
 /** Reads the customers that an older version stored separately, leaving out those already in `customers`. */
-export async function readCustomersKeptApart(customers: readonly Customer[]): Promise<Customer[]> {
+export async function readLegacyCustomers(customers: readonly Customer[]): Promise<Customer[]> {
   const kept = await getOfflineCustomers();
   if (kept.length === 0) return [];
   const ids = new Set(customers.map(({ id }) => id));
-  return eachOnce(kept).filter(({ id }) => !id || !ids.has(id));
+  return uniqueById(kept).filter(({ id }) => !id || !ids.has(id));
 }

@@ -1,5 +1,5 @@
 import { sharedRun } from '@/core/lib/async';
-import { lastResult } from '@/core/lib/lastResult';
+import { memoizeLast } from '@/core/lib/lastResult';
 import { getAppMode } from '@/core/session/connectionMode';
 import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
@@ -7,16 +7,16 @@ import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
 import { readAllVisitsCached, readKnownVisits, type VisitView, visitView } from '@/records/customers';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
-import { peopleNamed } from '@/records/people/peopleNamed';
+import { describePeople } from '@/records/people/peopleNamed';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import { readRemindersOf, type Reminder } from '@/records/reminders';
 
 import {
   type CountedCustomers,
-  eachOnce,
   readCountedCustomers,
   readCountedOutlines,
-  readCustomersKeptApart,
+  readLegacyCustomers,
+  uniqueById,
 } from './customers';
 
 interface CountedVisits {
@@ -46,11 +46,11 @@ export async function readCountedVisits(): Promise<CountedVisits> {
 
 async function readCountedLeads({ waits = true } = {}): Promise<CountedLeads> {
   const { leads, isWhole } = await readLeadList({}, { counts: true, waits });
-  return { leads: eachOnce(leads), isWhole };
+  return { leads: uniqueById(leads), isWhole };
 }
 
 /** Records that the tab's loads, exports and shares have in common until the next full load. */
-export class RunCache {
+export class RecordCache {
   private customerRun: Promise<CountedCustomers> | null = null;
   private leadRun: Promise<CountedLeads> | null = null;
   private visitRun: { epoch: number; visits: Promise<CountedVisits> } | null = null;
@@ -58,14 +58,14 @@ export class RunCache {
   /**
    * These remember their last result, so that choosing another period doesn't convert the same records again.
    */
-  readonly viewsOf = lastResult((visits: readonly Visit[]) => visits.map(visitView));
-  readonly keptApartFrom = lastResult(readCustomersKeptApart);
+  readonly viewsOf = memoizeLast((visits: readonly Visit[]) => visits.map(visitView));
+  readonly keptApartFrom = memoizeLast(readLegacyCustomers);
 
   /**
    * Cached records, for while the backend doesn't answer. Without any, these return null or wait for the
    * backend.
    */
-  readonly held = {
+  readonly cached = {
     customers: sharedRun(() => readCountedCustomers({ waits: false })),
     leads: sharedRun(() => readCountedLeads({ waits: false })),
     visits: sharedRun(async () => {
@@ -79,8 +79,8 @@ export class RunCache {
   constructor(private readonly knownReminders = new Map<string | undefined, readonly Reminder[]>()) {}
 
   /** Returns a cache for the next full load, which keeps only the known reminders. */
-  renewed(): RunCache {
-    return new RunCache(this.knownReminders);
+  renewed(): RecordCache {
+    return new RecordCache(this.knownReminders);
   }
 
   /** Reads the customers once. A failed or incomplete answer isn't cached: the next load asks again. */
@@ -126,7 +126,7 @@ export class RunCache {
 }
 
 export type Records = Pick<
-  RunCache,
+  RecordCache,
   'customers' | 'visits' | 'leads' | 'reminders' | 'viewsOf' | 'keptApartFrom'
 >;
 
@@ -142,10 +142,10 @@ export class Sources {
   }
 
   /** Returns the names of these people for shared texts; empty when it is only the user. */
-  readonly peopleNamed = (): Promise<string> => peopleNamed(this.people);
+  readonly peopleNamed = (): Promise<string> => describePeople(this.people);
 
   private readonly owned = <Item extends object>(records: readonly Item[], people = this.people) =>
-    people.isEverybody ? records : records.filter((record) => people.owned(record));
+    people.isEverybody ? records : records.filter((record) => people.isOwnerShown(record));
 
   /** `all` ends with the customers that an older version stored separately. */
   async customers(people = this.people): Promise<CountedCustomers & { all: readonly Customer[] }> {
@@ -196,7 +196,7 @@ export class Sources {
       .catch(() => ({ customers: [] as readonly Customer[] }));
     const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
     return records.filter((record) =>
-      this.people.made(record, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),
+      this.people.isMakerShown(record, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),
     );
   }
 }

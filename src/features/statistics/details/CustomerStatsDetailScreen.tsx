@@ -5,9 +5,9 @@ import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnNetworkBack, useOnNewDay } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { handOverFilter, type StatsFilterHandover } from '@/features/customers';
-import { FailureBanner, HeldBanner } from '@/records/base/answers/Unanswered';
+import { FailureBanner, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import {
   Badge,
   Banner,
@@ -67,7 +67,7 @@ export function CustomerStatsDetailScreen() {
           <View>
             {(counted || isUnknown) && (
               <Badge
-                label={`共 ${counted?.total ?? NO_FIGURE} 位客户`}
+                label={`共 ${counted?.total ?? UNKNOWN_FIGURE} 位客户`}
                 bg={hues.primary.tint}
                 text={hues.primary.strong}
               />
@@ -82,7 +82,7 @@ export function CustomerStatsDetailScreen() {
           </View>
         )}
         {isUnknown && <FailureBanner inset onRetry={load} />}
-        {counted?.isWhole === false && <HeldBanner inset onRetry={load} busy={isCounting} />}
+        {counted?.isWhole === false && <StaleDataBanner inset onRetry={load} busy={isCounting} />}
         {(isUnknown ? unknownCards(mode) : (counted?.cards ?? [])).map((card) => (
           <StatCard key={card.title} card={card} onOpen={openCustomers} />
         ))}

@@ -1,6 +1,6 @@
 import { getAllNoteTemplates } from '@/core/fields/quickNotes';
 import { newestLoad } from '@/core/lib/async';
-import { lastResult } from '@/core/lib/lastResult';
+import { memoizeLast } from '@/core/lib/lastResult';
 import { Watched } from '@/core/lib/Watched';
 import type { Fields } from '@/records/base/fields';
 import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
@@ -8,7 +8,7 @@ import type { Visit } from '@/records/base/types';
 import { readLeadList } from '@/records/leads';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 
-import { eachOnce, readCountedCustomers, readCountedOutlines } from '../counting/customers';
+import { readCountedCustomers, readCountedOutlines, uniqueById } from '../counting/customers';
 import { readCountedVisits } from '../counting/sources';
 import { type DetailRange, filterByRange } from './detailRanges';
 import { type StatCardData, statCards, type StatsMode } from './statCards';
@@ -42,14 +42,14 @@ interface Read {
 async function readRecords(mode: StatsMode): Promise<Pick<Read, 'records' | 'isWhole'>> {
   if (mode === 'outcall') {
     const { leads, isWhole } = await readLeadList({}, { counts: true });
-    return { records: eachOnce(leads), isWhole };
+    return { records: uniqueById(leads), isWhole };
   }
   const [keptApart, { customers, isWhole }] = await Promise.all([
     getOfflineCustomers(),
     readCountedOutlines({ withPlaces: true }).then((outlined) => outlined ?? readCountedCustomers()),
   ]);
   const apart = new Map(keptApart.map((customer) => [customer.id, customer]));
-  return { records: eachOnce([...apart.values(), ...customers]), isWhole };
+  return { records: uniqueById([...apart.values(), ...customers]), isWhole };
 }
 
 async function readAll(mode: StatsMode): Promise<Read> {
@@ -76,7 +76,7 @@ export class DetailStats extends Watched<{
 }> {
   private readonly loads = newestLoad();
   private readonly reads = new Map<StatsMode, { read: Read; at: number; epoch: number }>();
-  private readonly count = lastResult(count);
+  private readonly count = memoizeLast(count);
 
   constructor() {
     super({ counted: null, isDegraded: false, isCounting: true });

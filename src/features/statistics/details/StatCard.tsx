@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import type { StatsFilterHandover } from '@/features/customers';
 import { colors, Dot, hues, Section, space, Text, Touchable } from '@/ui';
 
@@ -48,7 +48,7 @@ export function StatCard({
           {items.map(({ label, count }) => (
             <Touchable
               key={label}
-              aria-label={`${label} ${isUnknown ? NO_FIGURE : count}`}
+              aria-label={`${label} ${isUnknown ? UNKNOWN_FIGURE : count}`}
               disabled={!filterKey}
               onPress={filterKey && (() => onOpen(handoverOf(filterKey, label)))}
               style={[styles.item, width]}
@@ -65,7 +65,7 @@ export function StatCard({
                 </Text>
               </View>
               <Text variant="title" color={count > 0 ? strong : colors.textMuted}>
-                {isUnknown ? NO_FIGURE : count}
+                {isUnknown ? UNKNOWN_FIGURE : count}
               </Text>
             </Touchable>
           ))}

@@ -9,7 +9,7 @@ export interface StatItem {
  * Counts values by label. The given labels come first, even with 0, then other values as they occur. Empty
  * values don't count.
  */
-export function tally(labels: readonly string[], values: Iterable<string>): StatItem[] {
+export function countByLabel(labels: readonly string[], values: Iterable<string>): StatItem[] {
   const counts = new Map(labels.map((label) => [label, 0]));
   for (const value of values) if (value) counts.set(value, (counts.get(value) ?? 0) + 1);
   return [...counts].map(([label, count]) => ({ label, count }));
@@ -20,7 +20,7 @@ export function countByCanonicalOptions(
   values: readonly unknown[],
   options: readonly { value: string }[],
 ): StatItem[] {
-  const items = tally(
+  const items = countByLabel(
     options.map(({ value }) => value),
     values.map(trimmedText),
   );

@@ -14,7 +14,7 @@ import {
 } from '@/records/vocabulary/vocabularies';
 import type { IconName, Tone } from '@/ui';
 
-import { countByCanonicalOptions, type StatItem, tally } from './canonicalCount';
+import { countByCanonicalOptions, countByLabel, type StatItem } from './canonicalCount';
 
 export type StatsMode = 'formal' | 'outcall';
 
@@ -75,7 +75,7 @@ const countWhere = <Value>(
 function statuses(records: readonly Fields[], isFormal: boolean): StatItem[] {
   const fields = isFormal ? ['status', 'customer_status', '客户状态'] : ['customer_status'];
   const values = trimmedOf(records, ...fields).map((status) => status || '待跟进');
-  return tally(
+  return countByLabel(
     STATUS_OPTIONS.map(({ label }) => label),
     values,
   ).filter(({ label }) => !STATS_EXCLUDED_STATUSES.includes(label));
@@ -85,7 +85,7 @@ function businessTypes(records: readonly Fields[]): StatItem[] {
   const values = trimmedOf(records, 'business_type', 'businessType', '经营类型').map(
     (type) => type || '未分类',
   );
-  return tally(
+  return countByLabel(
     BUSINESS_TYPE_OPTIONS.map(({ label }) => label),
     values,
   );
@@ -108,7 +108,7 @@ function updates(records: readonly Fields[]): StatItem[] {
 
 function contractSteps(records: readonly Fields[]): StatItem[] {
   const values = trimmedOf(records, 'contract_process', 'contractProcess', '进度状态');
-  return tally(
+  return countByLabel(
     CONTRACT_PROCESS_VALUES,
     values.filter((step) => CONTRACT_PROCESS_VALUES.includes(step)),
   );
@@ -159,7 +159,7 @@ function notesCard(visits: readonly Visit[], templates: readonly string[]): Stat
   const matches = notes.map(
     (note) => templates.find((text) => text && (note.includes(text) || text.includes(note))) ?? OTHER_NOTES,
   );
-  const items = tally([...templates, OTHER_NOTES], matches).filter(({ count }) => count > 0);
+  const items = countByLabel([...templates, OTHER_NOTES], matches).filter(({ count }) => count > 0);
   return {
     title: `拜访备注 (共${notes.length}条)`,
     icon: 'note-sticky',
@@ -170,7 +170,7 @@ function notesCard(visits: readonly Visit[], templates: readonly string[]): Stat
 }
 
 const regions = (records: readonly Fields[], field: string): StatItem[] =>
-  tally(
+  countByLabel(
     STATS_REGIONS,
     records.map((record) =>
       getRegionFromRoute(firstText(record, field, '地区').trim(), firstText(record, 'address')),

@@ -3,7 +3,7 @@ import { isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
 import { getNetUser, isNetSessionActive } from '@/core/session/netToken';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { type Fields, firstPresent, firstText, trimmedText } from '@/records/base/fields';
+import { type Fields, firstNonNull, firstText, trimmedText } from '@/records/base/fields';
 import { isUnsentId } from '@/records/customers';
 
 import { within } from './within';
@@ -74,9 +74,9 @@ export function filterByScope(
   if (scope === 'all' || (!groupId && !userId)) return records;
   return records.filter((record) => {
     if (isUnsentId(firstText(record, 'id'))) return true;
-    const group = trimmedText(firstPresent(record, 'groupId', 'group_id'));
+    const group = trimmedText(firstNonNull(record, 'groupId', 'group_id'));
     if (group) return group === groupId;
-    const owner = firstPresent(
+    const owner = firstNonNull(
       record,
       'ownerUserId',
       'owner_user_id',

@@ -1,7 +1,7 @@
 import { amountCell, type WrittenValue } from '@/core/exchange/spreadsheet';
 import { makeId } from '@/core/lib/ids';
 import { storedRemark } from '@/records/base/customerFields';
-import { firstFilled, firstText, lookUp } from '@/records/base/fields';
+import { firstText, firstTruthy, lookUp } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { withAgreedPrices } from '@/records/vocabulary/quotes';
@@ -19,7 +19,7 @@ interface StatsSheet {
 }
 
 const field = (name: string) => (customer: Customer) => firstText(customer, name);
-const amount = (name: string) => (customer: Customer) => amountCell(firstFilled(customer, name));
+const amount = (name: string) => (customer: Customer) => amountCell(firstTruthy(customer, name));
 
 /** Columns in the order of the sheet with all customers. */
 const COLUMNS = {

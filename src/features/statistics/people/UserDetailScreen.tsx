@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { shortDate } from '@/core/lib/dateText';
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
@@ -39,7 +39,7 @@ const NO_RECORDS: UserRecords = {
   visited: null,
 };
 
-const figureOf = (list: readonly unknown[] | null) => list?.length ?? NO_FIGURE;
+const figureOf = (list: readonly unknown[] | null) => list?.length ?? UNKNOWN_FIGURE;
 
 export function UserDetailScreen() {
   const userName = String(useSafeSearchParams().userName ?? '');

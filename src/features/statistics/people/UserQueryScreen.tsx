@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
@@ -66,7 +66,9 @@ export function UserQueryScreen() {
           data={rows}
           keyExtractor={(_, index) => String(index)}
           renderItem={({ item }) => <UserCard row={item} />}
-          ListHeaderComponent={<Text variant="emphasis">{`所有用户 (${rows.length || NO_FIGURE})`}</Text>}
+          ListHeaderComponent={
+            <Text variant="emphasis">{`所有用户 (${rows.length || UNKNOWN_FIGURE})`}</Text>
+          }
           contentContainerStyle={styles.list}
         />
       ) : (

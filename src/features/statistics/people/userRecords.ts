@@ -6,7 +6,7 @@ import { timeOf } from '@/records/base/times';
 import { readLocalOutcallCustomers } from '@/records/leads';
 import { askAuthorNames } from '@/records/people/authorNames';
 
-import { eachOnce } from '../counting/customers';
+import { uniqueById } from '../counting/customers';
 import { operatorOf, readEntered, readSource } from './sources';
 
 export type RecordKind = 'customers' | 'leads' | 'visits' | 'trips' | 'followups';
@@ -29,7 +29,7 @@ async function readFollowups(): Promise<Fields[]> {
     contact_time: one.created_at,
   }));
   const made = (followup: Fields) => timeOf(followup.created_at) || 0;
-  return eachOnce<Fields>([...asRows, ...rows]).sort((a, b) => made(b) - made(a));
+  return uniqueById<Fields>([...asRows, ...rows]).sort((a, b) => made(b) - made(a));
 }
 
 /** Adds the author and customer name from the lead where a follow-up has none. */

@@ -1,7 +1,19 @@
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Badge, BarRow, ChipRow, colors, hues, Section, space, StatTile, Text, TOUCH, Touchable } from '@/ui';
+import {
+  Badge,
+  BarRow,
+  ChipRow,
+  colors,
+  hues,
+  MIN_TOUCH_SIZE,
+  Section,
+  space,
+  StatTile,
+  Text,
+  Touchable,
+} from '@/ui';
 
 import type { RankData, RankRow, RankStatusRow } from './rankData';
 import { PERIOD_OPTIONS, type RankPeriod } from './rankPeriods';
@@ -231,5 +243,5 @@ const styles = StyleSheet.create({
   place: { flexDirection: 'row', alignItems: 'center', gap: space.s, paddingVertical: space.xs },
   mark: { minWidth: space.xxl },
   bar: { flex: 1 },
-  toggle: { minHeight: TOUCH, justifyContent: 'center' },
+  toggle: { minHeight: MIN_TOUCH_SIZE, justifyContent: 'center' },
 });

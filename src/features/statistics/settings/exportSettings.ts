@@ -1,4 +1,4 @@
-import { overDefaults, storedRecord, type SwitchOf } from './storedRecord';
+import { mergeWithDefaults, storedRecord, type SwitchOf } from './storedRecord';
 import { TEMPLATE_THEMES, type TemplateKey } from './templateThemes';
 
 /**
@@ -55,7 +55,7 @@ export const writeExportSettings = (settings: ExportSettings): Promise<void> => 
  * Reads the settings, with a `template` that exists in `TEMPLATE_THEMES`. Throws when the record can't be read.
  */
 export async function readExportSettings(): Promise<ExportSettings> {
-  const settings = overDefaults(DEFAULT_EXPORT_SETTINGS, await entry.readStrict());
+  const settings = mergeWithDefaults(DEFAULT_EXPORT_SETTINGS, await entry.readStrict());
   const isKnown = Object.hasOwn(TEMPLATE_THEMES, settings.template);
   return isKnown ? settings : { ...settings, template: DEFAULT_EXPORT_SETTINGS.template };
 }

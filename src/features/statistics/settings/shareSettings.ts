@@ -1,6 +1,6 @@
 import { chineseDate, chineseDateWithWeekday } from '@/core/lib/dateText';
 
-import { overDefaults, storedRecord, type SwitchOf } from './storedRecord';
+import { mergeWithDefaults, storedRecord, type SwitchOf } from './storedRecord';
 
 /** Settings of the text that the statistics tab shares. They belong to the phone, not to a user. */
 
@@ -77,7 +77,7 @@ export const writeShareSettings = (settings: ShareSettings): Promise<void> => en
 /** Reads the settings for the settings screen. Throws when the record can't be read. */
 export async function readShareSettings(): Promise<ShareSettings> {
   const stored = await entry.readStrict();
-  const settings = overDefaults(DEFAULT_SHARE_SETTINGS, stored);
+  const settings = mergeWithDefaults(DEFAULT_SHARE_SETTINGS, stored);
   if (stored?.schemaVersion === SHARE_SCHEMA_VERSION) return settings;
   const { compactShowRemark, compactShowTotalVisit, schemaVersion } = DEFAULT_SHARE_SETTINGS;
   return { ...settings, compactShowRemark, compactShowTotalVisit, schemaVersion };
@@ -89,7 +89,7 @@ export async function readShareSettings(): Promise<ShareSettings> {
 export async function loadShareSettings(): Promise<ShareSettings> {
   const stored = await entry.readStrict();
   if (!stored) return TAB_SHARE_SETTINGS;
-  const settings = overDefaults({ ...TAB_SHARE_SETTINGS, ...ON_WITH_A_RECORD }, stored);
+  const settings = mergeWithDefaults({ ...TAB_SHARE_SETTINGS, ...ON_WITH_A_RECORD }, stored);
   return {
     ...settings,
     title: settings.title || TAB_SHARE_SETTINGS.title,

@@ -13,7 +13,10 @@ export const storedRecord = (key: string): JsonEntry<Fields | null> =>
  * Merges stored settings into the defaults, ignoring values of the wrong type. Fields that have no default are
  * kept.
  */
-export function overDefaults<Settings extends object>(defaults: Settings, stored: Fields | null): Settings {
+export function mergeWithDefaults<Settings extends object>(
+  defaults: Settings,
+  stored: Fields | null,
+): Settings {
   const merged: Record<string, unknown> = { ...defaults, ...stored };
   for (const [field, value] of Object.entries(defaults)) {
     if (typeof merged[field] !== typeof value) merged[field] = value;

@@ -73,9 +73,9 @@ export function StatsPage() {
     void tab.handleFocus();
     return tab.handleBlur;
   });
-  useOnFocus(() => startBackgroundJob(DAY_CHECK, tab.followDay));
-  useOnFocus(() => startBackgroundJob({ onForeground: true }, tab.followColleagues));
-  useOnNetworkBack(() => tab.current().isWhole || tab.catchUp());
+  useOnFocus(() => startBackgroundJob(DAY_CHECK, tab.reloadOnNewDay));
+  useOnFocus(() => startBackgroundJob({ onForeground: true }, tab.pickUpColleaguesChanges));
+  useOnNetworkBack(() => tab.current().isWhole || tab.reloadIfOutdated());
 
   const handleStatusCardClick = (key: StatusKey) =>
     openCustomers(router, { filter_status: COUNTED_STATUSES[key][0] });

@@ -116,10 +116,10 @@ describe('offline', () => {
   it('switches to the new day after midnight, and reloads nothing before', async () => {
     const { tab } = await openedTab();
     const before = tab.current();
-    await tab.followDay();
+    await tab.reloadOnNewDay();
     expect(tab.current()).toBe(before);
     vi.setSystemTime(at(18));
-    await tab.followDay();
+    await tab.reloadOnNewDay();
     expect(visited(tab)).toEqual([]);
   });
 

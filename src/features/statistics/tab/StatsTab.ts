@@ -22,7 +22,7 @@ import {
 } from '../counting/loads';
 import { describeVisitPeriod, statusDays, type StatusPeriod, type VisitSpan } from '../counting/periods';
 import { countRegions, type RegionDistribution } from '../counting/regions';
-import { RunCache, Sources } from '../counting/sources';
+import { RecordCache, Sources } from '../counting/sources';
 import { NO_STATUS_STATS } from '../counting/statusStats';
 import { visitList, type VisitTypeFilter } from '../counting/visitRows';
 import { askExportSwitch } from '../export/guard';
@@ -75,7 +75,7 @@ const UNKNOWN: Partial<Record<Load, Partial<StatsState>>> = {
  * State of the statistics tab, and its loads. When two loads of one kind overlap, only the later one is shown.
  */
 export class StatsTab extends Watched<StatsState> {
-  private cache = new RunCache();
+  private cache = new RecordCache();
   readonly people = new PagePeople('stats');
   /** Key of the people, records and day of the last full load; null before the first. */
   private loadedFor: string | null = null;
@@ -130,8 +130,8 @@ export class StatsTab extends Watched<StatsState> {
     show(isNetwork ? { isNetwork } : { isNetwork, isExportOff: false });
     // A new reminder doesn't invalidate the other figures, so reminders are loaded every time.
     const loading = this.holds()
-      ? Promise.all([this.loadReminders(), this.followColleagues()])
-      : this.catchUp();
+      ? Promise.all([this.loadReminders(), this.pickUpColleaguesChanges()])
+      : this.reloadIfOutdated();
     if (isNetwork) {
       const [isOn] = await Promise.all([askExportSwitch(), this.followPeople()]);
       if (isOn !== null) show({ isExportOff: !isOn });
@@ -142,7 +142,7 @@ export class StatsTab extends Watched<StatsState> {
   readonly handleBlur = (): void => this.focuses.stop();
 
   private async followPeople(): Promise<void> {
-    if (await this.people.follow()) await this.catchUp();
+    if (await this.people.follow()) await this.reloadIfOutdated();
   }
 
   private async readSettings(): Promise<void> {
@@ -167,7 +167,7 @@ export class StatsTab extends Watched<StatsState> {
   readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
     this.people.updateFilter(people);
     // Otherwise the first load is still to come and will count these people.
-    if (this.loadedFor !== null) await this.catchUp();
+    if (this.loadedFor !== null) await this.reloadIfOutdated();
   };
 
   readonly chooseStatusPeriod = async (statusPeriod: StatusPeriod): Promise<void> => {
@@ -207,21 +207,21 @@ export class StatsTab extends Watched<StatsState> {
   };
 
   /** Reloads everything unless the figures are still valid. */
-  readonly catchUp = async (): Promise<void> => {
+  readonly reloadIfOutdated = async (): Promise<void> => {
     if (this.loadedFor === null) return this.loadAll();
     if (!this.holds()) await this.underBusyBar(this.loadAll);
   };
 
   /** Reloads when the day has changed while the tab was open. */
-  readonly followDay = async (): Promise<void> => {
-    if (this.loadedFor !== null && !this.loadedFor.endsWith(todayKey())) await this.catchUp();
+  readonly reloadOnNewDay = async (): Promise<void> => {
+    if (this.loadedFor !== null && !this.loadedFor.endsWith(todayKey())) await this.reloadIfOutdated();
   };
 
   /**
    * Reloads old figures in the network edition, as colleagues may have added records. Until the backend has
    * answered completely the current figures stay: with a bad connection they can still be read and shared.
    */
-  readonly followColleagues = async (): Promise<void> => {
+  readonly pickUpColleaguesChanges = async (): Promise<void> => {
     const isOld = Date.now() - this.loadedAt > FIGURES_HOLD_MS;
     if (!isOld || !this.current().isNetwork) return;
     const isNewest = this.follows.start();
@@ -245,7 +245,7 @@ export class StatsTab extends Watched<StatsState> {
    */
   readonly figures = async (): Promise<Figures> => {
     await this.settled();
-    await this.catchUp();
+    await this.reloadIfOutdated();
     await this.settled();
     if (this.hasEnded('failed')) throw new Error(NOT_LOADED);
     return { ...this.current(), sources: this.sources() };

@@ -1,7 +1,18 @@
 import { StyleSheet, View } from 'react-native';
 
 import { copyText } from '@/platform/clipboard';
-import { colors, hues, Icon, iconSize, ListCard, showToast, space, Text, TOUCH, Touchable } from '@/ui';
+import {
+  colors,
+  hues,
+  Icon,
+  iconSize,
+  ListCard,
+  MIN_TOUCH_SIZE,
+  showToast,
+  space,
+  Text,
+  Touchable,
+} from '@/ui';
 
 import { Detail, Line } from '../parts/pieces';
 import { accountFacts, accountName, type UserMe } from './Account';
@@ -46,7 +57,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.s,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     marginBottom: -space.m,
     borderTopWidth: 1,
     borderTopColor: colors.border,

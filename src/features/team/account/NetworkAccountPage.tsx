@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
@@ -56,19 +56,19 @@ export function NetworkAccountPage() {
               <StatTile
                 label="我的客户"
                 icon="users"
-                value={counts.customers ?? NO_FIGURE}
+                value={counts.customers ?? UNKNOWN_FIGURE}
                 color={hues.primary.strong}
               />
               <StatTile
                 label="拜访记录"
                 icon="person-walking"
-                value={counts.visits ?? NO_FIGURE}
+                value={counts.visits ?? UNKNOWN_FIGURE}
                 color={hues.success.strong}
               />
               <StatTile
                 label="登录日志"
                 icon="clock-rotate-left"
-                value={counts.logs ?? NO_FIGURE}
+                value={counts.logs ?? UNKNOWN_FIGURE}
                 color={hues.purple.strong}
               />
             </Line>

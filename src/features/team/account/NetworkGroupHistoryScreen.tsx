@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { labelsFrom } from '@/core/session/roles';
-import { Badge, Banner, colors, EmptyState, ListCard, Text, workColors } from '@/ui';
+import { Badge, Banner, colors, EmptyState, ListCard, taskStatusColors, Text } from '@/ui';
 
 import { ListScreen } from '../parts/ListScreen';
 import { Detail, Line } from '../parts/pieces';
@@ -44,7 +44,7 @@ function PeriodCard({ period }: { period: GroupHistoryItem }) {
       <Line apart>
         <Badge
           label={changeLabel(changeType) + (current ? ' · 当前' : '')}
-          {...(current ? workColors.done : PAST)}
+          {...(current ? taskStatusColors.done : PAST)}
         />
         <Detail color={colors.textMuted}>{momentOrDash(period.validFrom)}</Detail>
       </Line>

@@ -4,14 +4,14 @@ import { Watched } from '@/core/lib/Watched';
 import { answerOrLast } from '@/records/base/answers/lastAnswers';
 import { query, RefusedError } from '@/records/base/requests';
 
-import { ask, granted, QUESTIONS, sayFailed } from './request';
+import { ANSWER_PREFIX, ask, granted, sayFailed } from './request';
 
 interface LoadState {
   isLoading: boolean;
   /** Whether a load has succeeded. Before that, an empty list doesn't mean that there is nothing. */
   isKnown: boolean;
   /** Whether the backend didn't answer and cached data is shown. */
-  isHeld: boolean;
+  isStale: boolean;
   /** The backend's reason for refusing the data. */
   refusal?: string;
 }
@@ -30,7 +30,7 @@ export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadS
   private running: Promise<unknown> = Promise.resolve();
 
   constructor(shown: Shown, isLoading = true) {
-    super({ ...shown, isLoading, isKnown: false, isHeld: false });
+    super({ ...shown, isLoading, isKnown: false, isStale: false });
   }
 
   abstract readonly load: () => Promise<unknown>;
@@ -38,8 +38,8 @@ export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadS
   /** Reloads cached data. Waits for a load in progress first, which may have missed a late answer. */
   readonly renew = async (): Promise<void> => {
     await this.running;
-    const { isHeld, isLoading } = this.current();
-    if (isHeld && !isLoading) await this.load();
+    const { isStale, isLoading } = this.current();
+    if (isStale && !isLoading) await this.load();
   };
 
   /** Runs a load. `work` passes its results to `show`. */
@@ -52,28 +52,28 @@ export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadS
   private async run(work: Work<Shown>): Promise<void> {
     const isNewest = this.loads.start();
     const show = (changes: object) => isNewest() && this.change(changes as Partial<Shown & LoadState>);
-    let isHeld = false;
+    let isStale = false;
     const read: Read = async (question, asking) => {
-      const { value, isAnswered } = await answerOrLast(QUESTIONS + question, asking);
-      isHeld ||= !isAnswered;
+      const { value, isAnswered } = await answerOrLast(ANSWER_PREFIX + question, asking);
+      isStale ||= !isAnswered;
       return value;
     };
     show({ isLoading: true });
     try {
       await work(show, read);
-      show({ isKnown: true, isHeld, refusal: undefined });
+      show({ isKnown: true, isStale, refusal: undefined });
     } catch (error) {
       const refusal = error instanceof RefusedError ? error.message : undefined;
       // An empty screen shows the reason itself.
       if (refusal && isNewest() && this.current().isKnown) sayFailed(refusal);
-      show({ isHeld: !refusal, refusal });
+      show({ isStale: !refusal, refusal });
     }
     show({ isLoading: false });
   }
 }
 
 /** A list that the backend returns in one answer. */
-export class WholeList<Item> extends Loaded<{ items: Item[] }> {
+export class UnpagedList<Item> extends Loaded<{ items: Item[] }> {
   /** Without a path it stays empty. */
   constructor(private readonly path: string | null) {
     super({ items: [] }, path !== null);

@@ -50,7 +50,7 @@ export const memberLine = ({ phone, role }: TeamMember): string => `${phone} · 
  * Returns a name with its phone number: 王磊（13900000005）. An account without a name may have its number as the
  * name.
  */
-export function withNumber(phone: string, ...names: (string | null | undefined)[]): string {
+export function nameWithPhone(phone: string, ...names: (string | null | undefined)[]): string {
   const name = names.map((one) => one?.trim()).find((one) => one && one !== phone);
   return name ? `${name}（${phone}）` : phone;
 }
@@ -60,13 +60,13 @@ export const address = (parts: TemplateStringsArray, ...values: Id[]): string =>
   parts.reduce((text, part, index) => text + encodeURIComponent(values[index - 1]!) + part);
 
 /** Returns a link's parameter if it is a single string, otherwise an empty one. */
-export const textIn = (param: unknown): string => (typeof param === 'string' ? param : '');
+export const textParam = (param: unknown): string => (typeof param === 'string' ? param : '');
 
 /**
  * Returns an id from a link's parameter. "." and ".." are refused: encoding doesn't change them, and they would
  * lead up the path.
  */
-export const idIn = (param: unknown): string => (param === '.' || param === '..' ? '' : textIn(param));
+export const idParam = (param: unknown): string => (param === '.' || param === '..' ? '' : textParam(param));
 
 export const ME = '/api/v1/user/me';
 export const USERS = '/api/v1/admin/users';

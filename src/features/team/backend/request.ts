@@ -2,7 +2,7 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, type ReadableAnswer, readEnvelope } from '@/core/backend/envelope';
 import { reasonOf } from '@/core/lib/errors';
 import { changeAnswers } from '@/records/base/answers/lastAnswers';
-import { RefusedError, sent } from '@/records/base/requests';
+import { RefusedError, requestOptions } from '@/records/base/requests';
 import { showConfirm } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -11,12 +11,12 @@ import { showToast } from '@/ui/feedback/toast';
 const NO_NETWORK = '网络错误';
 
 /** Prefix of the names under which these screens cache answers. */
-export const QUESTIONS = 'administration ';
+export const ANSWER_PREFIX = 'administration ';
 
 export const sayFailed = (title: string) => showToast({ kind: 'error', title });
 
 /** Tells the user why the input isn't sent. */
-export const sayMissing = (title: string): void => showToast({ kind: 'info', title });
+export const sayInputProblem = (title: string): void => showToast({ kind: 'info', title });
 
 async function envelopeOf<Data>(answer: ReadableAnswer): Promise<ApiEnvelope<Data>> {
   const envelope = await readEnvelope<Data>(answer);
@@ -26,7 +26,7 @@ async function envelopeOf<Data>(answer: ReadableAnswer): Promise<ApiEnvelope<Dat
 
 /** Sends a request. Throws when there is no valid answer; a refusal is returned like any other. */
 export const ask = async <Data>(path: string, method = 'GET', body?: object): Promise<ApiEnvelope<Data>> =>
-  envelopeOf(await apiFetch(path, sent(method, body)));
+  envelopeOf(await apiFetch(path, requestOptions(method, body)));
 
 /**
  * Like `ask`, but the HTTP status tells about success, whatever the `code`. A successful answer may lack an
@@ -66,11 +66,11 @@ export async function send({ method, path, body, done, next, failure }: Change):
     granted(await ask(path, method, body), failure);
   } catch (error) {
     // The change may have been made all the same, so requests in flight must not be reused.
-    changeAnswers(QUESTIONS, (last) => last);
+    changeAnswers(ANSWER_PREFIX, (last) => last);
     sayFailed(reasonOf(error, NO_NETWORK));
     return false;
   }
-  changeAnswers(QUESTIONS);
+  changeAnswers(ANSWER_PREFIX);
   showToast({ kind: 'success', title: done, text: next });
   return true;
 }

@@ -1,9 +1,9 @@
 import { listOf } from '@/core/backend/envelope';
 import { Watched } from '@/core/lib/Watched';
 import { getNetUser } from '@/core/session/netToken';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 
-import { Loaded, WholeList } from '../backend/lists';
+import { Loaded, UnpagedList } from '../backend/lists';
 import { address, type Group, groupsPath, type Id, type Team, TEAMS } from '../backend/records';
 import { ask, granted, send } from '../backend/request';
 import type { JoinRequest, Standing, Target } from './joinRules';
@@ -35,10 +35,10 @@ class OwnGroups extends Loaded<{ items: Group[] }> {
 
 const standingOf = (user: Fields) =>
   ({
-    teamId: firstFilled(user, 'team_id', 'teamId'),
-    groupId: firstFilled(user, 'group_id', 'groupId'),
-    teamName: firstFilled(user, 'team_name', 'teamName'),
-    groupName: firstFilled(user, 'group_name', 'groupName'),
+    teamId: firstTruthy(user, 'team_id', 'teamId'),
+    groupId: firstTruthy(user, 'group_id', 'groupId'),
+    teamName: firstTruthy(user, 'team_name', 'teamName'),
+    groupName: firstTruthy(user, 'group_name', 'groupName'),
     role: user.role ?? '',
   }) as Standing;
 
@@ -49,7 +49,7 @@ interface JoinState {
    * Whether the backend has told the user's team and group. From then on the stored user, which may be older,
    * is ignored.
    */
-  hasHeard: boolean;
+  isMembershipConfirmed: boolean;
   isReviewing: boolean;
 }
 
@@ -58,13 +58,13 @@ interface JoinState {
  * others.
  */
 export class JoinDesk extends Watched<JoinState> {
-  readonly teams = new WholeList<Team>(TEAMS);
+  readonly teams = new UnpagedList<Team>(TEAMS);
   readonly groups = new OwnGroups();
-  readonly mine = new WholeList<JoinRequest>(`${REQUESTS}/my`);
-  readonly pending = new WholeList<JoinRequest>(`${REQUESTS}/pending`);
+  readonly mine = new UnpagedList<JoinRequest>(`${REQUESTS}/my`);
+  readonly pending = new UnpagedList<JoinRequest>(`${REQUESTS}/pending`);
 
   constructor() {
-    super({ tab: 'apply', standing: { role: '' }, hasHeard: false, isReviewing: false });
+    super({ tab: 'apply', standing: { role: '' }, isMembershipConfirmed: false, isReviewing: false });
   }
 
   private stand(user: Fields): void {
@@ -75,11 +75,11 @@ export class JoinDesk extends Watched<JoinState> {
 
   private async loadStanding(): Promise<void> {
     const stored = await getNetUser();
-    if (stored && !this.current().hasHeard) this.stand({ ...stored });
+    if (stored && !this.current().isMembershipConfirmed) this.stand({ ...stored });
     const answer = await ask<Fields | null>('/api/v1/auth/me').catch(() => null);
     const user: Fields = answer?.data ?? { ...answer };
     if (!user.id && !('team_id' in user)) return;
-    this.change({ hasHeard: true });
+    this.change({ isMembershipConfirmed: true });
     this.stand(user);
   }
 

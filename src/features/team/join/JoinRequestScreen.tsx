@@ -33,7 +33,7 @@ const TABS: SegmentedOption<JoinTab>[] = [
 export function JoinRequestScreen() {
   const back = useNetBack('/network/account');
   const [desk] = useState(() => new JoinDesk());
-  const { tab: chosen, standing, hasHeard, isReviewing } = useWatched(desk);
+  const { tab: chosen, standing, isMembershipConfirmed, isReviewing } = useWatched(desk);
   const teams = useWatched(desk.teams);
   const mine = useWatched(desk.mine);
   const pending = useWatched(desk.pending);
@@ -41,7 +41,7 @@ export function JoinRequestScreen() {
   const [rejected, setRejected] = useState<JoinRequest | null>(null);
   const refresh = usePull(desk.refresh);
   useEffect(() => void desk.load(), [desk]);
-  useOnNetworkBack(() => hasHeard || desk.refresh());
+  useOnNetworkBack(() => isMembershipConfirmed || desk.refresh());
 
   const tabs = TABS.filter(({ value }) => value !== 'review' || mayReviewRequests(standing.role));
   const tab = tabs.some(({ value }) => value === chosen) ? chosen : 'mine';
@@ -64,7 +64,7 @@ export function JoinRequestScreen() {
           source={desk.teams}
           before={
             <Stack>
-              {(hasHeard || standing.teamId) && (
+              {(isMembershipConfirmed || standing.teamId) && (
                 <ListCard tone="primary">
                   <Detail>{standingHint(standing)}</Detail>
                 </ListCard>
@@ -159,11 +159,11 @@ interface OwnTeamGroupsProps {
 }
 
 function OwnTeamGroups({ desk, offer }: OwnTeamGroupsProps) {
-  const { standing, hasHeard } = useWatched(desk);
+  const { standing, isMembershipConfirmed } = useWatched(desk);
   const { teamId, teamName } = standing;
   const { items, isLoading, isKnown } = useWatched(desk.groups);
   if (!teamId) {
-    return !hasHeard ? null : (
+    return !isMembershipConfirmed ? null : (
       <ListCard>
         <EmptyState
           icon="users"

@@ -2,8 +2,8 @@ import { listOf } from '@/core/backend/envelope';
 import { mayEditMembers } from '@/core/session/roles';
 
 import { askAllPages, Loaded } from '../backend/lists';
-import { address, type Group, type Id, ME, type TeamMember, withNumber } from '../backend/records';
-import { ask, granted, isGranted, sayMissing, send, sendIfConfirmed } from '../backend/request';
+import { address, type Group, type Id, ME, nameWithPhone, type TeamMember } from '../backend/records';
+import { ask, granted, isGranted, sayInputProblem, send, sendIfConfirmed } from '../backend/request';
 import type { Candidate, Place } from './places';
 
 /** The members of a team or group, and whether the user may change them. */
@@ -35,7 +35,7 @@ export class Members extends Loaded<{ members: TeamMember[]; name: string; mayEd
     const { membersPath, removal, texts } = this.place;
     const path = membersPath + address`/${id}`;
     sendIfConfirmed(
-      removal(withNumber(phone, realName, displayName)),
+      removal(nameWithPhone(phone, realName, displayName)),
       { method: 'DELETE', path, done: texts.removed, failure: '移除失败' },
       this.load,
     );
@@ -86,7 +86,7 @@ export class MemberPicker extends Loaded<PickerState> {
   readonly confirmAdd = async (): Promise<void> => {
     const { membersPath, texts } = this.members.place;
     const userIds = this.current().picked;
-    if (!membersPath || userIds.length === 0) return sayMissing(texts.nonePicked);
+    if (!membersPath || userIds.length === 0) return sayInputProblem(texts.nonePicked);
     const addition = { path: membersPath, body: { userIds }, done: texts.added, failure: '添加失败' };
     if (!(await send({ method: 'POST', ...addition }))) return;
     this.close();

@@ -5,7 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { EmptyState, hues, IconButton, iconSize, ListCard } from '@/ui';
 
-import { idIn, type TeamMember } from '../backend/records';
+import { idParam, type TeamMember } from '../backend/records';
 import { ListScreen } from '../parts/ListScreen';
 import { MemberPicker, Members } from './Members';
 import { PersonLine } from './PersonLine';
@@ -13,13 +13,13 @@ import { PickerDialog } from './PickerDialog';
 import { groupPlace, type Place, teamPlace } from './places';
 
 export function NetworkTeamMembersScreen() {
-  const place = teamPlace(idIn(useLocalSearchParams().id));
+  const place = teamPlace(idParam(useLocalSearchParams().id));
   return <MemberScreen key={place.membersPath} place={place} />;
 }
 
 export function NetworkGroupMembersScreen() {
   const { teamId, id } = useLocalSearchParams();
-  const place = groupPlace(idIn(teamId), idIn(id));
+  const place = groupPlace(idParam(teamId), idParam(id));
   return <MemberScreen key={place.membersPath} place={place} />;
 }
 

@@ -2,7 +2,7 @@ import { type ReactElement, type ReactNode, useEffect, useRef } from 'react';
 import { ActivityIndicator, type FlatList, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { HeldBanner, LoadFailure } from '@/records/base/answers/Unanswered';
+import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
   colors,
@@ -46,7 +46,7 @@ interface ListScreenProps<Item> {
 /** Common layout of the administration's lists. Rows stay while the next ones load. */
 export function ListScreen<Item extends { id: string | number }>(props: ListScreenProps<Item>) {
   const { header, top, items, card, source, waiting, empty, before, after, paging, refresh, joined } = props;
-  const { isLoading, isKnown, isHeld, refusal } = useWatched(source);
+  const { isLoading, isKnown, isStale, refusal } = useWatched(source);
   const reload = () => source.load();
   useOnReplayed(source.renew);
   const list = useRef<FlatList<Item>>(null);
@@ -61,7 +61,7 @@ export function ListScreen<Item extends { id: string | number }>(props: ListScre
   return (
     <Screen>
       <ScreenHeader {...header} />
-      {isKnown && isHeld && <HeldBanner onRetry={reload} busy={isLoading} />}
+      {isKnown && isStale && <StaleDataBanner onRetry={reload} busy={isLoading} />}
       {top}
       <View style={styles.fill}>
         <List

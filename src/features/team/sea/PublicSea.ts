@@ -8,7 +8,7 @@ import type { AlertOperations } from '@/ui';
 import { showToast } from '@/ui/feedback/toast';
 
 import { Loaded } from '../backend/lists';
-import { QUESTIONS } from '../backend/request';
+import { ANSWER_PREFIX } from '../backend/request';
 
 /** Only this one page is shown; the search finds the rest. */
 const PAGE_SIZE = 200;
@@ -70,13 +70,13 @@ export class PublicSea extends Loaded<SeaState> {
       showToast({ kind: 'success', title: '领取成功', text: '客户已归属到你的名下' });
       this.claimed.add(id);
       this.change({ customers: this.unclaimed(this.current().customers) });
-      changeAnswers<NetCustomerPage>(QUESTIONS + POOL, (page) => ({
+      changeAnswers<NetCustomerPage>(ANSWER_PREFIX + POOL, (page) => ({
         ...page,
         customers: this.unclaimed(page.customers),
       }));
     } catch (error) {
       showToast({ kind: 'error', title: '领取失败', text: reasonOf(error, '') });
-      forgetAnswers(QUESTIONS + POOL);
+      forgetAnswers(ANSWER_PREFIX + POOL);
       await this.load();
     }
     if (this.current().claimingId === id) this.change({ claimingId: null });

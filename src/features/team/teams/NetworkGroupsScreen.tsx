@@ -6,23 +6,23 @@ import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { CardDialog, EmptyState, hues, IconButton, iconSize, ListCard, TextField } from '@/ui';
 
-import { WholeList } from '../backend/lists';
-import { address, type Group, groupPath, groupsPath, idIn, textIn } from '../backend/records';
-import { sayMissing, send, sendIfConfirmed } from '../backend/request';
+import { UnpagedList } from '../backend/lists';
+import { address, type Group, groupPath, groupsPath, idParam, textParam } from '../backend/records';
+import { sayInputProblem, send, sendIfConfirmed } from '../backend/request';
 import { ListScreen } from '../parts/ListScreen';
 import { Detail, GroupSummary, Line, TopBar } from '../parts/pieces';
 import { useSending } from '../parts/useSending';
 
 export function NetworkGroupsScreen() {
   const params = useLocalSearchParams();
-  const teamId = idIn(params.id);
-  return <GroupsOfTeam key={teamId} teamId={teamId} teamName={textIn(params.name)} />;
+  const teamId = idParam(params.id);
+  return <GroupsOfTeam key={teamId} teamId={teamId} teamName={textParam(params.name)} />;
 }
 
 function GroupsOfTeam({ teamId, teamName }: { teamId: string; teamName: string }) {
   const router = useSafeRouter();
   const back = useNetBack();
-  const [groups] = useState(() => new WholeList<Group>(teamId ? groupsPath(teamId) : null));
+  const [groups] = useState(() => new UnpagedList<Group>(teamId ? groupsPath(teamId) : null));
   const { items } = useWatched(groups);
   const [dialog, setDialog] = useState<{ group?: Group } | null>(null);
   useOnFocus(() => void groups.load());
@@ -122,7 +122,7 @@ function GroupDialog({ teamId, group, onSaved, onClose }: GroupDialogProps) {
   const [description, setDescription] = useState(group?.description ?? '');
   const save = useSending('保存', '保存中…', async () => {
     const body = { name: name.trim(), description: description.trim() };
-    if (!body.name) return sayMissing('请输入小组名称');
+    if (!body.name) return sayInputProblem('请输入小组名称');
     const change = group
       ? ({ method: 'PATCH', path: groupPath(teamId, group.id), done: '已保存' } as const)
       : ({ method: 'POST', path: groupsPath(teamId), done: '小组已创建' } as const);

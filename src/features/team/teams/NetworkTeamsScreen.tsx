@@ -5,16 +5,16 @@ import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { Button, EmptyState, IconButton, iconSize, ListCard, Text, TextField } from '@/ui';
 
-import { WholeList } from '../backend/lists';
+import { UnpagedList } from '../backend/lists';
 import { address, type Team, teamPath, TEAMS } from '../backend/records';
-import { sayMissing, send, sendIfConfirmed } from '../backend/request';
+import { sayInputProblem, send, sendIfConfirmed } from '../backend/request';
 import { ListScreen } from '../parts/ListScreen';
 import { Line, TeamSummary } from '../parts/pieces';
 import { useSending } from '../parts/useSending';
 
 export function NetworkTeamsScreen() {
   const back = useNetBack();
-  const [teams] = useState(() => new WholeList<Team>(TEAMS));
+  const [teams] = useState(() => new UnpagedList<Team>(TEAMS));
   const { items } = useWatched(teams);
   useOnFocus(() => void teams.load());
 
@@ -35,7 +35,7 @@ function NewTeamForm({ onCreated }: { onCreated: () => unknown }) {
   const [description, setDescription] = useState('');
   const create = useSending('创建团队', '创建中…', async () => {
     const body = { name: name.trim(), description: description.trim() };
-    if (!body.name) return sayMissing('请输入团队名称');
+    if (!body.name) return sayInputProblem('请输入团队名称');
     if (!(await send({ method: 'POST', path: TEAMS, body, done: '团队已创建', failure: '创建失败' }))) return;
     setName('');
     setDescription('');

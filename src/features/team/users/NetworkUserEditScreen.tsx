@@ -23,8 +23,8 @@ import {
   TextField,
 } from '@/ui';
 
-import { idIn } from '../backend/records';
-import { sayMissing } from '../backend/request';
+import { idParam } from '../backend/records';
+import { sayInputProblem } from '../backend/request';
 import { useViewer } from '../backend/useViewer';
 import { Detail } from '../parts/pieces';
 import { useSending } from '../parts/useSending';
@@ -36,7 +36,7 @@ const SCOPES = ['self', 'group', 'all'].map((value) => ({ value, label: scopeLab
 const STATUSES = Object.entries(STATUS_LABELS.choice).map(([value, label]) => ({ value, label }));
 
 export function NetworkUserEditScreen() {
-  const id = idIn(useLocalSearchParams().id);
+  const id = idParam(useLocalSearchParams().id);
   return <EditOfUser key={id} id={id} />;
 }
 
@@ -57,7 +57,7 @@ function EditOfUser({ id }: { id: string }) {
     (value: AdminUserDetail[Name]) =>
       setChanges((made) => ({ ...made, [name]: value }));
   const save = useSending('保存', '保存中…', async () => {
-    if (isSelf) sayMissing('不能修改自己的权限');
+    if (isSelf) sayInputProblem('不能修改自己的权限');
     // If the user has left the screen meanwhile, don't go back a second time.
     else if (user && (await edit.save(changes)) && screen.isFocused()) back();
   });

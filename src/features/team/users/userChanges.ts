@@ -1,8 +1,8 @@
 import type { NetUser } from '@/core/session/netToken';
 import { accountStatus, ownRoleLabel, type Role, roleLabel, STATUS_LABELS } from '@/core/session/roles';
 
-import { type AdminUserItem, type Id, userPath, USERS, withNumber } from '../backend/records';
-import { sayMissing, send, sendIfConfirmed } from '../backend/request';
+import { type AdminUserItem, type Id, nameWithPhone, userPath, USERS } from '../backend/records';
+import { sayInputProblem, send, sendIfConfirmed } from '../backend/request';
 
 export const isOwnAccount = (viewer: NetUser | null, id: Id): boolean =>
   viewer !== null && String(viewer.id) === String(id);
@@ -31,7 +31,7 @@ export function newUserProblem({ phone, password }: NewUser): string | null {
 export async function createUser(user: NewUser): Promise<boolean> {
   const problem = newUserProblem(user);
   if (problem) {
-    sayMissing(problem);
+    sayInputProblem(problem);
     return false;
   }
   const { phone, password, realName, role } = user;
@@ -43,10 +43,10 @@ export const otherStatus = (user: AdminUserItem) =>
   accountStatus(user.status) === 'enabled' ? 'disabled' : 'enabled';
 
 export function toggleStatus(user: AdminUserItem, viewer: NetUser | null, afterwards: () => unknown): void {
-  if (isOwnAccount(viewer, user.id)) return sayMissing('不能操作自己的账号');
+  if (isOwnAccount(viewer, user.id)) return sayInputProblem('不能操作自己的账号');
   const status = otherStatus(user);
   const action = STATUS_LABELS.choice[status];
-  const person = withNumber(user.phone, user.real_name, user.display_name);
+  const person = nameWithPhone(user.phone, user.real_name, user.display_name);
   sendIfConfirmed(
     {
       title: `${action}账号`,

@@ -28,14 +28,14 @@ function askAnew(onRetry: () => unknown) {
   return onRetry();
 }
 
-const HELD = '网络未响应，显示的是上次读取的内容';
+const STALE_DATA = '网络未响应，显示的是上次读取的内容';
 /**
  * Delay before the banner appears. Most answers are only slow, and a banner shown for a moment makes the page
  * jump.
  */
 const SLOW_MS = 2000;
 
-export interface HeldBannerProps extends Props {
+export interface StaleDataBannerProps extends Props {
   text?: string;
   /** Whether a load that the user has requested is in progress. */
   busy?: boolean;
@@ -44,13 +44,13 @@ export interface HeldBannerProps extends Props {
 }
 
 /** Shown above cached data. */
-export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProps) {
+export function StaleDataBanner({ text = STALE_DATA, onRetry, busy, inset }: StaleDataBannerProps) {
   const [isDue, setDue] = useState(() => !isAsking());
   useEffect(() => {
     const late = setTimeout(() => setDue(true), SLOW_MS);
     return () => clearTimeout(late);
   }, []);
-  if (text === HELD && !isDue) return null;
+  if (text === STALE_DATA && !isDue) return null;
   return (
     <View style={inset && styles.inset}>
       <Banner
@@ -66,7 +66,7 @@ export function HeldBanner({ text = HELD, onRetry, busy, inset }: HeldBannerProp
 }
 
 /** Shown over a map instead of the banner. */
-export const HeldPill = ({ text = HELD, onRetry }: Props & { text?: string }) => (
+export const StaleDataPill = ({ text = STALE_DATA, onRetry }: Props & { text?: string }) => (
   <MapPill icon="rotate" text={text} tone="warning" onPress={() => askAnew(onRetry)} />
 );
 
@@ -74,10 +74,12 @@ const useFailureText = (): string =>
   useFirstRead(getAppMode, 'network') === 'offline' ? '加载失败' : '加载失败，请检查网络';
 
 /** Shown above figures that couldn't be loaded. */
-export const FailureBanner = (props: HeldBannerProps) => <HeldBanner text={useFailureText()} {...props} />;
+export const FailureBanner = (props: StaleDataBannerProps) => (
+  <StaleDataBanner text={useFailureText()} {...props} />
+);
 
 /** Shown over a map instead of the banner. */
-export const FailurePill = (props: Props) => <HeldPill text={useFailureText()} {...props} />;
+export const FailurePill = (props: Props) => <StaleDataPill text={useFailureText()} {...props} />;
 
 /**
  * Shown in place of data that couldn't be loaded and isn't cached. `reason` is the backend's message, if there

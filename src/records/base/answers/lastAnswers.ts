@@ -1,6 +1,6 @@
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 
-import { answerOrHeld, forgetAnswers, type Reading } from './lateAnswers';
+import { answerOrCached, forgetAnswers, type Reading } from './lateAnswers';
 
 /** The backend's last answers by name, for lists that are loaded as a whole. Kept in memory until sign-out. */
 let answers = new Map<string, unknown>();
@@ -37,8 +37,8 @@ export function answerOrLast<Value>(
     }
     return answer;
   };
-  const held = () => (answers.has(name) ? (answers.get(name) as Value) : otherwise());
-  return answerOrHeld(name, remember, held, { waits });
+  const cached = () => (answers.has(name) ? (answers.get(name) as Value) : otherwise());
+  return answerOrCached(name, remember, cached, { waits });
 }
 
 export const lastAnswer = <Value>(name: string): Value | undefined => answers.get(name) as Value | undefined;

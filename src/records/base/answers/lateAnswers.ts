@@ -1,4 +1,4 @@
-import { SCREEN_WAITS_MS } from '@/core/backend/apiClient';
+import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { onNetworkBack } from '@/core/backend/reachability';
 import { withTimeout } from '@/core/lib/async';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
@@ -100,28 +100,28 @@ export interface Reading<Value> {
  * for the answer and fails if the request does. With `waits`, cached data is only used after the request has
  * failed. `name` begins with the kind of record.
  */
-export async function answerOrHeld<Value>(
+export async function answerOrCached<Value>(
   name: string,
   ask: () => Promise<Value>,
-  held: () => Value | null | Promise<Value | null>,
+  cached: () => Value | null | Promise<Value | null>,
   { waits = false } = {},
 ): Promise<Reading<Value>> {
   const question = questionFor(name, ask, waits);
   const answer = question.answer as Promise<Value>;
   try {
-    const patience = question.askedAt + SCREEN_WAITS_MS - Date.now();
+    const patience = question.askedAt + SCREEN_TIMEOUT_MS - Date.now();
     const value = await (waits ? answer : withTimeout(answer, patience, 'no answer yet'));
     return { value, isAnswered: true };
   } catch {
     question.isMissed = true;
-    const value = await held();
+    const value = await cached();
     if (value === null) return { value: await answer, isAnswered: true };
     return { value, isAnswered: false, ...(question.state === 'asked' && { rest: answer }) };
   }
 }
 
 /** Makes screens read again that were shown cached data, after part of the answer has arrived. */
-export function tellOfPart(name: string): void {
+export function notifyPartialAnswer(name: string): void {
   if (questions.get(name)?.isMissed) askToReadAgain();
 }
 

@@ -110,7 +110,7 @@ export function knownAmong(
  * Returns the lines that no earlier list had, with their customers. Uncertain matches are left out, so that the
  * user is asked about them again.
  */
-export function linesToldFirst(
+export function linesNotListedBefore(
   rows: readonly CustomerFields[],
   customers: readonly Customer[],
   kind: ListKind,

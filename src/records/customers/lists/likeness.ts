@@ -70,7 +70,7 @@ function traitsOf(fields: CustomerFields) {
 type Traits = ReturnType<typeof traitsOf>;
 
 /**
- * How a line's value (`told`) compares with the customer's (`held`). `more`: the customer has none, or a less
+ * How a line's value (`told`) compares with the customer's (`cached`). `more`: the customer has none, or a less
  * exact one. `untold`: the line has none, or only the county.
  */
 type Answer = 'same' | 'other' | 'more' | 'untold';
@@ -210,7 +210,7 @@ export const mostAlikeFirst = (pairs: readonly Pair[]): Pair[] =>
  * Tells whether a line has a different name, number, address or meter than the customer, or one that the
  * customer lacks.
  */
-export function isToldOtherwise(customer: CustomerFields, row: CustomerFields): boolean {
+export function differsFromCustomer(customer: CustomerFields, row: CustomerFields): boolean {
   const answers = Object.values(likeness(traitsOf(customer), traitsOf(row)));
   return answers.some((answer) => answer !== 'same' && answer !== 'untold');
 }

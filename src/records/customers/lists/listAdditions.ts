@@ -3,7 +3,7 @@ import { hasValue, trimmedText } from '@/records/base/fields';
 import { valueTime } from '@/records/base/fieldTimes';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
-import { isListed, isToldOtherwise, nameOf, type Pair } from './likeness';
+import { differsFromCustomer, isListed, nameOf, type Pair } from './likeness';
 
 /** Describes a line so that it can be told apart from others with the same name. */
 export const lineText = (row: CustomerFields): string =>
@@ -17,7 +17,7 @@ export const lineText = (row: CustomerFields): string =>
  */
 export const differingLines = (known: Iterable<Pair>): string[] =>
   [...known]
-    .filter((pair) => !isListed(pair) && isToldOtherwise(pair.customer, pair.row))
+    .filter((pair) => !isListed(pair) && differsFromCustomer(pair.customer, pair.row))
     .map(({ row, customer }) => `${lineText(row)}（已有：${lineText(customer)}）`);
 
 /**

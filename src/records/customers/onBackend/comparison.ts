@@ -1,7 +1,7 @@
 import { customerColumns, customerFields, FIELDS_TOGETHER, namesOf } from '@/records/base/customerFields';
 import { lookUp } from '@/records/base/fields';
 import type { NetCustomer } from '@/records/base/types';
-import type { Body, Compared } from '@/records/queue';
+import type { Body, ComparisonRules } from '@/records/queue';
 
 import { answeredCustomer } from './answered';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
@@ -50,7 +50,7 @@ const TITLES: Readonly<Record<string, string>> = {
   longitude: '位置',
 };
 
-export const compared: Compared = {
+export const compared: ComparisonRules = {
   told,
   known: answeredCustomer,
   read: findNetCustomer,

@@ -1,4 +1,4 @@
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { clearNetCustomersCache } from '@/records/base/answers/networkListCache';
 import { hasValue, trimmedText } from '@/records/base/fields';
 import type { NetCustomer, NetCustomerBody } from '@/records/base/types';
@@ -61,7 +61,7 @@ export async function findCopy(
   if (!keyword) return undefined;
   const remember = answeredCustomers.expectWritten();
   const page = await listNetCustomers({ keyword, pageSize: MOST_NAMESAKES });
-  const account = await presentAccount();
+  const account = await currentAccount();
   const copy = page?.customers?.find(
     (customer) => isCopy(customer, body, time, account) && !(isUntouched && hasMore(customer, body)),
   );

@@ -1,4 +1,4 @@
-import { type Fields, firstFilled, firstPresent, hasValue, lookUp } from '@/records/base/fields';
+import { type Fields, firstNonNull, firstTruthy, hasValue, lookUp } from '@/records/base/fields';
 import { customerFields, namesOf } from '@/records/base/customerFields';
 import type {
   Customer,
@@ -59,9 +59,9 @@ export function normNetCustomer(net: NetCustomer | null | undefined): Customer |
   const given = net.customerStatus ?? DEFAULT_STATUS;
   set('status', lookUp(netStatusMap, given) ?? given);
   set('customerStatus', fields.status);
-  set('name', firstPresent(net, 'shopSignName', 'name'));
-  set('registered_name', firstPresent(net, 'registeredName', 'registered_name'));
-  const creator = firstFilled(net, 'createdBy', 'ownerUserId');
+  set('name', firstNonNull(net, 'shopSignName', 'name'));
+  set('registered_name', firstNonNull(net, 'registeredName', 'registered_name'));
+  const creator = firstTruthy(net, 'createdBy', 'ownerUserId');
   set('created_by', creator);
   set('createdBy', creator);
 

@@ -3,7 +3,14 @@ import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelo
 import { withTimeout } from '@/core/lib/async';
 import { getNetUser } from '@/core/session/netToken';
 import { clearNetCustomersCache, invalidateVisitsCache } from '@/records/base/answers/networkListCache';
-import { isRefusal, isUnanswered, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
+import {
+  isRefusal,
+  isUnanswered,
+  patientRequestOptions,
+  query,
+  RefusedError,
+  requestOptions,
+} from '@/records/base/requests';
 import type { Customer, NetCustomer, NetCustomerBody } from '@/records/base/types';
 
 import { answeredCustomers, answeredOnMap, noteGone } from './answered';
@@ -131,7 +138,7 @@ export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Cu
 
 async function writeCustomer(
   path: string,
-  options: ReturnType<typeof sentPatiently>,
+  options: ReturnType<typeof patientRequestOptions>,
   failure: string,
 ): Promise<NetCustomer> {
   const remember = answeredCustomers.expectWritten();
@@ -144,10 +151,10 @@ async function writeCustomer(
 }
 
 export const createNetCustomer = (body: NetCustomerBody): Promise<NetCustomer> =>
-  writeCustomer(CUSTOMERS, sentPatiently('POST', body), '创建客户失败');
+  writeCustomer(CUSTOMERS, patientRequestOptions('POST', body), '创建客户失败');
 
 export const updateNetCustomer = (id: string, body: NetCustomerBody): Promise<NetCustomer> =>
-  writeCustomer(customerPath(id), sentPatiently('PUT', body), '更新客户失败');
+  writeCustomer(customerPath(id), patientRequestOptions('PUT', body), '更新客户失败');
 
 /** Short, because the user has already waited for the lost answer. */
 const ASKING_AFTER_MS = 5_000;
@@ -168,7 +175,7 @@ async function afterLostAnswer(id: string, failure: unknown): Promise<NetCustome
 /** Deletes a customer. If the backend no longer knows it, that counts as deleted. */
 export async function deleteNetCustomer(id: string): Promise<void> {
   try {
-    const answer = await apiFetch(customerPath(id), sent('DELETE'));
+    const answer = await apiFetch(customerPath(id), requestOptions('DELETE'));
     await refuseFailure(answer, `删除客户失败（HTTP ${answer.status}）`);
   } catch (error) {
     const isUnknown = isRefusal(error) && error.status === 404;
@@ -184,7 +191,7 @@ interface BatchDeletion {
 }
 
 async function deleteBatch(ids: readonly string[]): Promise<BatchDeletion> {
-  const answer = await apiFetch(`${CUSTOMERS}/batch-delete`, sent('POST', { ids }));
+  const answer = await apiFetch(`${CUSTOMERS}/batch-delete`, requestOptions('POST', { ids }));
   await refuseFailure(answer, `批量删除失败（HTTP ${answer.status}）`);
   const { data } = await readEnvelope<Partial<BatchDeletion>>(answer);
   return { deleted: data?.deleted ?? [], failed: data?.failed ?? [] };
@@ -211,7 +218,7 @@ export async function importNetCustomers(
   { mode = 'skip', remapCreator }: ImportOptions = {},
 ): Promise<ImportResult> {
   const body = { customers, owner, mode, remapCreator: remapCreator === true };
-  const answer = await apiFetch(`${CUSTOMERS}/import`, sentPatiently('POST', body));
+  const answer = await apiFetch(`${CUSTOMERS}/import`, patientRequestOptions('POST', body));
   await refuseFailure(answer, '批量导入失败');
   return (await readEnvelope<ImportResult>(answer)).data ?? { imported: 0, skipped: 0, failed: [] };
 }
@@ -222,7 +229,7 @@ function forgetLists(): void {
 }
 
 async function moveInPool(id: string, step: 'claim' | 'release' | 'recycle', failure: string): Promise<void> {
-  await refuseFailure(await apiFetch(customerPath(id, `/${step}`), sent('POST')), failure);
+  await refuseFailure(await apiFetch(customerPath(id, `/${step}`), requestOptions('POST')), failure);
   forgetLists();
 }
 

@@ -114,7 +114,7 @@ registerPart(CHANGE_PART, {
 });
 
 /** Changes a customer without using the queue: the change is stored at once or not at all. */
-export async function changeAtOnce(id: string, fields: CustomerFields): Promise<void> {
+export async function updateWithoutQueue(id: string, fields: CustomerFields): Promise<void> {
   await updateNetCustomer(id, netCustomerChanges(fields));
   await pendingCustomers.noteGiven(id, { kind: CHANGE_PART, key: '', data: fields });
 }

@@ -1,5 +1,5 @@
 import { makeId } from '@/core/lib/ids';
-import { givenFields, trimmedText } from '@/records/base/fields';
+import { definedFields, trimmedText } from '@/records/base/fields';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, VisitFields } from '@/records/base/types';
 import {
@@ -33,7 +33,7 @@ import { withChanges } from './waiting';
 /** Saves customers in the network edition. Each save is stored on the phone first, then sent. */
 
 /** Everything that is saved for a customer by one press of a save button. */
-export interface CustomerOrder {
+export interface CustomerSaveRequest {
   /** Null for a new one. */
   id: string | null;
   /** The customer's name, for messages. */
@@ -58,7 +58,7 @@ export interface CustomerOrder {
   doubts?: readonly Doubt[];
 }
 
-export interface SentOrder extends Sent {
+export interface CustomerSaveResult extends Sent {
   customer: Customer;
   visitIds: string[];
 }
@@ -66,13 +66,13 @@ export interface SentOrder extends Sent {
 const now = () => new Date().toISOString();
 export const newCustomerId = (): string => makeId('pending', 9);
 
-function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder): Part[] {
+function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerSaveRequest): Part[] {
   if (id === null) {
     const body = denormNetCustomer(fields);
     refuseSealedText(body);
     return [{ kind: CREATE_PART, key: newId, data: withoutOwnPhotos(body) }, ...photoPart(newId, fields)];
   }
-  const changes = givenFields(fields);
+  const changes = definedFields(fields);
   if (Object.keys(changes).length === 0) return [];
   refuseSealedText(changes);
   const key = makeId('change', 9);
@@ -91,7 +91,7 @@ function recordParts({ id, newId = newCustomerId(), fields = {} }: CustomerOrder
  * own.
  */
 function viewOf(fields: CustomerFields = {}): CustomerFields {
-  const { site_photos, sitePhotos, ...view } = givenFields(fields);
+  const { site_photos, sitePhotos, ...view } = definedFields(fields);
   const photos = readSitePhotos(site_photos ?? sitePhotos).filter(isRemoteAddress);
   return { ...view, ...(photos.length > 0 && { site_photos: writeSitePhotos(photos) }) };
 }
@@ -101,7 +101,7 @@ interface Prepared {
   visitIds: string[];
 }
 
-function prepared(order: CustomerOrder): Prepared {
+function prepared(order: CustomerSaveRequest): Prepared {
   const { visits = [], isVisitFirst, name, fields } = order;
   const own = recordParts(order);
   const id = order.id === null ? own[0]!.key : presentId(order.id);
@@ -128,7 +128,9 @@ function prepared(order: CustomerOrder): Prepared {
  * Stores the saves in one write and sends them. Waits about two seconds at most for all of them. If the backend
  * refuses a customer itself, `refusal` has the reason, and the save is no longer stored.
  */
-export async function placeOrders(orders: readonly CustomerOrder[]): Promise<SentOrder[]> {
+export async function submitCustomerSaves(
+  orders: readonly CustomerSaveRequest[],
+): Promise<CustomerSaveResult[]> {
   await recordIdsRead();
   const all = orders.map(prepared);
   const sent = await storeAndSend(
@@ -140,7 +142,7 @@ export async function placeOrders(orders: readonly CustomerOrder[]): Promise<Sen
     const outcome = save.parts.length > 0 ? sent.shift()! : { isWaiting: false, failures: [] };
     const answer = save.parts.flatMap(({ key }) => answers.get(key) ?? []).at(-1);
     const { id, fields: given = {} } = orders[index]!;
-    const fields = id === null ? save.view : { ...save.view, ...givenFields(given) };
+    const fields = id === null ? save.view : { ...save.view, ...definedFields(given) };
     const customer: Customer = { ...fields, ...answer, id: presentId(save.id) };
     if (outcome.isWaiting) customer._pendingSync = true;
     return { ...outcome, customer, visitIds: visitIds.map(presentId) };
@@ -158,7 +160,7 @@ async function refusedCreate(id: string): Promise<Save | undefined> {
  * Handles a save for a new customer that the backend has refused. The changes are merged into the customer,
  * which is sent again with everything that waits for it. The rest of the save follows.
  */
-async function placeBehind(made: Save, order: CustomerOrder): Promise<SentOrder> {
+async function placeBehind(made: Save, order: CustomerSaveRequest): Promise<CustomerSaveResult> {
   const { save, visitIds } = prepared({ ...order, id: made.id });
   let view: Customer = { ...made.view, id: made.id };
   const changed = (before: Save, taken: readonly Part[]): Save => {
@@ -183,9 +185,9 @@ async function placeBehind(made: Save, order: CustomerOrder): Promise<SentOrder>
 }
 
 /** Handles a single save. Throws the reason if the backend refuses what the save is about. */
-export async function placeOrder(order: CustomerOrder): Promise<SentOrder> {
+export async function submitCustomerSave(order: CustomerSaveRequest): Promise<CustomerSaveResult> {
   const made = order.id === null ? undefined : await refusedCreate(order.id);
-  const sent = made ? await placeBehind(made, order) : (await placeOrders([order]))[0]!;
+  const sent = made ? await placeBehind(made, order) : (await submitCustomerSaves([order]))[0]!;
   if (sent.refusal) throw sent.refusal;
   return sent;
 }

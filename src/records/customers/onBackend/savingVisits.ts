@@ -1,25 +1,25 @@
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { NetTimeline, VisitFields } from '@/records/base/types';
 import {
   inRecordTurn,
   isPendingId,
   makesRecord,
-  type Occasion,
   type Part,
   presentId,
   recordIdsRead,
   registerPart,
   type Save,
   sendAgain,
+  type SendContext,
 } from '@/records/queue';
 
 import { isMadeUp } from '../visitRules/madeUp';
 import { changedTimelineBody, newTimelineBody, normNetTimeline } from './customerMapping';
 import { pendingCustomers } from './pendingQueue';
-import { placeOrder } from './saving';
+import { submitCustomerSave } from './saving';
 import {
   addNetTimeline,
   deleteNetTimeline,
@@ -42,9 +42,9 @@ import { copyTest, dateSent } from './waitingVisits';
 
 /** Saves visits in the network edition. */
 
-async function findCopy({ id, part }: Occasion): Promise<NetTimeline | undefined> {
+async function findCopy({ id, part }: SendContext): Promise<NetTimeline | undefined> {
   const day = dayOf(dateSent(part));
-  const isCopy = copyTest(new Set([dateSent(part)]), await presentAccount());
+  const isCopy = copyTest(new Set([dateSent(part)]), await currentAccount());
   return (await listNetTimelinesBatch([id], { start: day, end: day })).find(isCopy);
 }
 
@@ -90,7 +90,7 @@ registerPart(MADE_UP_PART, {
 });
 
 export async function addVisitOnBackend(customerId: string, visit: VisitFields): Promise<string> {
-  const { visitIds } = await placeOrder({ id: customerId, visits: [visit] });
+  const { visitIds } = await submitCustomerSave({ id: customerId, visits: [visit] });
   invalidateVisitsCache();
   return visitIds[0]!;
 }
@@ -125,7 +125,7 @@ export async function partsOfChangedVisit(
     parts: save.parts.flatMap((part) => {
       if (part.key !== present) return isReplaced(part) ? [] : [part];
       const all = [part, ...taken].map(({ data: { visit: _, ...data } }) => data);
-      return visitParts(Object.assign({}, ...all, givenFields(changes), { id: present }));
+      return visitParts(Object.assign({}, ...all, definedFields(changes), { id: present }));
     }),
   });
   const { isWaiting } = await sendAgain(
@@ -143,7 +143,7 @@ export async function updateVisitOnBackend(visitId: string, changes: VisitFields
   if (!own) return false;
   const customer = await saveOfVisit(visitId);
   // It isn't known whose visit this is. Queued under an id of its own, its changes are still sent in order.
-  await placeOrder({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts: own.parts });
+  await submitCustomerSave({ id: customer?.id ?? `visit_${presentId(visitId)}`, parts: own.parts });
   invalidateVisitsCache();
   return true;
 }

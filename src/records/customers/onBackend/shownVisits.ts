@@ -1,5 +1,5 @@
 import { mapInPool } from '@/core/lib/async';
-import { answerOrHeld, tellOfPart } from '@/records/base/answers/lateAnswers';
+import { answerOrCached, notifyPartialAnswer } from '@/records/base/answers/lateAnswers';
 import type { NetTimeline, Visit } from '@/records/base/types';
 import { presentId, type Save } from '@/records/queue';
 
@@ -56,7 +56,7 @@ export async function readShownVisitsOnBackend(
 ): Promise<ShownVisits> {
   const saves = await pendingCustomers.list();
   const id = presentId(customerId);
-  const { value, isAnswered } = await answerOrHeld(
+  const { value, isAnswered } = await answerOrCached(
     `visits ${id}`,
     () => askVisitsOf(id),
     () => answeredVisitsOf(id) ?? (mayBeMissing ? [] : null),
@@ -99,7 +99,7 @@ async function askVisitsInGroups(ids: readonly string[]): Promise<NetTimeline[]>
   const others = Array.from({ length: Math.ceil((ids.length - FIRST_GROUP) / GROUP) }, (_, at) =>
     ids.slice(FIRST_GROUP + at * GROUP, FIRST_GROUP + (at + 1) * GROUP),
   );
-  if (others.length > 0) tellOfPart(ALL_VISITS);
+  if (others.length > 0) notifyPartialAnswer(ALL_VISITS);
   // The first group has just been loaded, so the connection works: retry a failed group instead of failing as a
   // whole.
   const found = await mapInPool(others, GROUPS_AT_ONCE, (group) => ask(group).catch(() => ask(group)));

@@ -1,7 +1,7 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { type ApiEnvelope, isSuccess, readEnvelope } from '@/core/backend/envelope';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
-import { query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
+import { patientRequestOptions, query, RefusedError, requestOptions } from '@/records/base/requests';
 import type { NetTimeline } from '@/records/base/types';
 
 import { answeredVisits } from './answeredVisits';
@@ -19,7 +19,7 @@ type TimelineEnvelope<Data> = Pick<ApiEnvelope<Data>, 'code' | 'message' | 'data
 
 async function askTimeline<Data>(
   path: string,
-  options: ReturnType<typeof sent> | undefined,
+  options: ReturnType<typeof requestOptions> | undefined,
   failure: string,
 ): Promise<Data | undefined> {
   const answer = await apiFetch(path, options);
@@ -43,14 +43,14 @@ export async function listNetTimelinesBatch(
 ): Promise<NetTimeline[]> {
   const body = { customer_ids: customerIds, start: start || undefined, end: end || undefined };
   const path = `${TIMELINE}/batch-by-customers`;
-  return (await askTimeline<NetTimeline[]>(path, sent('POST', body), '跟进记录批量加载失败')) ?? [];
+  return (await askTimeline<NetTimeline[]>(path, requestOptions('POST', body), '跟进记录批量加载失败')) ?? [];
 }
 
 type TimelineBody = Readonly<Record<string, unknown>>;
 
 async function writeTimeline(
   path: string,
-  options: ReturnType<typeof sentPatiently>,
+  options: ReturnType<typeof patientRequestOptions>,
   failure: string,
 ): Promise<NetTimeline | undefined> {
   const remember = answeredVisits.expectWritten();
@@ -66,12 +66,12 @@ async function writeTimeline(
 }
 
 export const addNetTimeline = (body: TimelineBody): Promise<NetTimeline | undefined> =>
-  writeTimeline(TIMELINE, sentPatiently('POST', body), '添加跟进记录失败');
+  writeTimeline(TIMELINE, patientRequestOptions('POST', body), '添加跟进记录失败');
 
 export const updateNetTimeline = (id: string, body: TimelineBody): Promise<NetTimeline | undefined> =>
-  writeTimeline(timelinePath(id), sentPatiently('PUT', body), '更新跟进记录失败');
+  writeTimeline(timelinePath(id), patientRequestOptions('PUT', body), '更新跟进记录失败');
 
 export async function deleteNetTimeline(id: string): Promise<void> {
-  await askTimeline(timelinePath(id), sent('DELETE'), '删除跟进记录失败');
+  await askTimeline(timelinePath(id), requestOptions('DELETE'), '删除跟进记录失败');
   answeredVisits.noteGone([id]);
 }

@@ -1,6 +1,6 @@
 import { makeId } from '@/core/lib/ids';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import { isRemoteAddress, readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { VisitFields } from '@/records/base/types';
@@ -51,7 +51,7 @@ const picturesPart = (visit: string, images: readonly string[]): Part => ({
  */
 export function visitParts(visit: VisitFields): Part[] {
   const id = visit.id || newVisitId();
-  const { images, ...fields } = givenFields(visit);
+  const { images, ...fields } = definedFields(visit);
   const all = readSitePhotos(images);
   const data = {
     ...fields,
@@ -68,7 +68,7 @@ export function visitParts(visit: VisitFields): Part[] {
  * own, because an earlier one may still be waiting.
  */
 export function visitChangeParts(visit: string, changes: VisitFields): Part[] {
-  const { images, ...fields } = givenFields(changes);
+  const { images, ...fields } = definedFields(changes);
   const parts: Part[] = [];
   if (Object.keys(fields).length > 0) {
     const after = isUnsentVisit(visit) && { after: visit };

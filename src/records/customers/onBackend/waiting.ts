@@ -1,6 +1,6 @@
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { withListChange } from '@/records/base/changes';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import {
   readSitePhotoEntries,
   sitePhotoAddress,
@@ -8,7 +8,7 @@ import {
   writeSitePhotos,
 } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, NetCustomer } from '@/records/base/types';
-import { asSavedIn, makesRecord, type Part, presentId, type Save } from '@/records/queue';
+import { makesRecord, type Part, presentId, type Save, withUnsentSaves } from '@/records/queue';
 
 import { isCopy } from './copies';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
@@ -40,7 +40,7 @@ export function withChanges(customer: Customer, changes: CustomerFields): Custom
   const { status, customerStatus, ...fields } = normNetCustomer({ ...net, id: customer.id } as NetCustomer);
   return {
     ...customer,
-    ...givenFields(changes),
+    ...definedFields(changes),
     ...fields,
     ...('customerStatus' in net && { status, customerStatus }),
     id: customer.id,
@@ -51,7 +51,7 @@ export function withChanges(customer: Customer, changes: CustomerFields): Custom
  * Returns a function that replaces the address of an uploaded photo by the backend's. The photo may already be
  * in the list while its change is still waiting, and must not appear twice.
  */
-export const uploadedAs = (customerId: string) => (address: string) => {
+export const addressAfterUpload = (customerId: string) => (address: string) => {
   const key = `${presentId(customerId)} ${address}`;
   return presentId(key) === key ? address : presentId(key);
 };
@@ -60,7 +60,7 @@ function withPart(customer: Customer, { kind, data }: Part): Customer {
   if (kind === CHANGE_PART) return withChanges(customer, data);
   if (kind !== SITE_PHOTOS_PART) return customer;
   const { addresses, removed = [] } = data as unknown as SitePhotoChange;
-  const [added, gone] = [addresses, removed].map((some) => some.map(uploadedAs(customer.id)));
+  const [added, gone] = [addresses, removed].map((some) => some.map(addressAfterUpload(customer.id)));
   const photos = withPhotoChange(readSitePhotoEntries(customer.site_photos), {
     addresses: added!,
     removed: gone,
@@ -88,8 +88,8 @@ export async function readWaitingCustomers(before: readonly Save[] = []): Promis
     const part = save.parts.find(({ kind }) => kind === CREATE_PART);
     return part ? [{ save, part, body: withoutOwnPhotos(part.sent ?? part.data) }] : [];
   });
-  const account = await presentAccount();
-  const asSaved = asSavedIn(pendingCustomers, saves, withPart);
+  const account = await currentAccount();
+  const asSaved = withUnsentSaves(pendingCustomers, saves, withPart);
   return {
     made: saves.filter(makesRecord).map(({ view, id }) => asSaved({ ...view, id: presentId(id) })),
     asSaved,

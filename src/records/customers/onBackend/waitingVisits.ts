@@ -1,8 +1,15 @@
 import { grouped } from '@/core/lib/groups';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { NetTimeline, Visit, VisitFields } from '@/records/base/types';
-import { isOfRecord, isRefusedChange, type Part, presentId, type Save, standsForSave } from '@/records/queue';
+import {
+  isOfRecord,
+  isRefusedChange,
+  type Part,
+  presentId,
+  type Save,
+  wasCreatedHere,
+} from '@/records/queue';
 
 import { newTimelineBody, normNetTimeline } from './customerMapping';
 import { MADE_UP_PART, type OfVisit, VISIT_PART, VISIT_PICTURES_PART } from './visitParts';
@@ -19,7 +26,7 @@ export const dateSent = ({ data, sent = data }: Part): string => (sent as VisitF
 export const copyTest =
   (dates: ReadonlySet<string>, account: string) =>
   ({ id, createdBy, createdAt }: NetTimeline): boolean =>
-    dates.has(createdAt?.slice(0, 19) ?? '') && String(createdBy) === String(account) && !standsForSave(id);
+    dates.has(createdAt?.slice(0, 19) ?? '') && String(createdBy) === String(account) && !wasCreatedHere(id);
 
 /** Returns a new visit in the format that the backend would send it in. */
 function visitFrom({ key, data }: Part, { id, account }: Save): Visit {
@@ -51,7 +58,7 @@ export async function withWaiting(
   saves: readonly Save[],
   customerId?: string,
 ): Promise<Visit[]> {
-  const account = await presentAccount();
+  const account = await currentAccount();
   const parts = saves.flatMap((save) =>
     save.parts.map((part) => ({ ...part, data: withoutSealed(part.data), save })),
   );

@@ -1,7 +1,7 @@
 import { makeId } from '@/core/lib/ids';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
-import { givenFields, trimmedText } from '@/records/base/fields';
+import { definedFields, trimmedText } from '@/records/base/fields';
 import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { presentId, registerIdFollower } from '@/records/queue';
@@ -44,7 +44,7 @@ function draftRow(fields: CustomerFields): CustomerFields {
     lastSavedAt: now,
   };
   for (const [name, twin] of Object.entries(RESPELLED)) draft[name] = fields[twin] ?? fields[name];
-  return givenFields(draft);
+  return definedFields(draft);
 }
 
 /** Tells whether two drafts are for different branches of a chain, which share their shop name. */
@@ -81,14 +81,14 @@ const sameNewIn = (list: readonly Customer[], draft: CustomerFields): Customer |
 
 /** Returns the draft of a new customer that this one would replace. */
 export const findSameNewDraft = async (draft: CustomerFields): Promise<Customer | undefined> =>
-  sameNewIn(await readLocalCustomersRaw(), { ...draft, account: await presentAccount() });
+  sameNewIn(await readLocalCustomersRaw(), { ...draft, account: await currentAccount() });
 
 /** Fails when the draft could not be stored. */
 export async function saveDraftCustomer(customer: CustomerFields): Promise<void> {
   try {
     const id = customer.id ? presentId(String(customer.id)) : '';
     const isOnBackend = id !== '' && !isLocalOnlyId(id) && (await getAppMode()) === 'network';
-    const draft = draftRow({ ...customer, account: await presentAccount() });
+    const draft = draftRow({ ...customer, account: await currentAccount() });
     await changeLocalCustomers((list) => {
       const isFinished = list.some((row) => row.id === id && !row.isDraft && !isDraftStatus(row.status));
       const original = isOnBackend || isFinished ? id : null;
@@ -122,13 +122,13 @@ registerIdFollower(() =>
  * Tells whether a draft can only be opened in its form. The backend doesn't know it: it would refuse a visit,
  * and saving would delete the draft while its page is open.
  */
-export const hasFormAlone = async (id: string): Promise<boolean> =>
+export const opensOnlyInForm = async (id: string): Promise<boolean> =>
   isLocalOnlyId(id) &&
   (await getAppMode()) === 'network' &&
   (await readLocalCustomersRaw()).some((row) => row.id === id && isDraftStatus(row.status));
 
 /** Returns the customers behind the selected rows. A customer's unfinished changes have a row of their own. */
-export async function customersBehind(rowIds: readonly string[]): Promise<string[]> {
+export async function customerIdsOfRows(rowIds: readonly string[]): Promise<string[]> {
   const rows = await readLocalCustomersRaw().catch(() => []);
   const originals = new Map(rows.map(({ id, draft_of }) => [id, draft_of]));
   return [...new Set(rowIds.map((id) => originals.get(id) || id))];

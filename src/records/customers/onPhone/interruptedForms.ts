@@ -1,5 +1,5 @@
 import { DAY_MS } from '@/core/lib/dateKeys';
-import { accountList, dividedByAccount, isOfNetworkAccount, type Owned } from '@/core/session/account';
+import { accountList, isOfNetworkAccount, type Owned, splitByAccount } from '@/core/session/account';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { decryptField, encryptField, preparePiiKey } from '@/records/base/piiCrypto';
 import { presentId } from '@/records/queue';
@@ -74,7 +74,7 @@ export async function dropInterrupted(ids: readonly string[]): Promise<void> {
 /** For wipes. Removes the forms of this account and of the offline edition; those of other accounts stay. */
 export const removeInterruptedForms = (): Promise<unknown> =>
   entry.change(async (forms) => {
-    const { others } = await dividedByAccount(forms);
+    const { others } = await splitByAccount(forms);
     const staying = others.filter(isOfNetworkAccount);
     return staying.length < forms.length ? staying : forms;
   });

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
-import { endApp, restartApp } from '@/core/testing';
+import { endAppAtStorageAccess, restartApp } from '@/core/testing';
 import { readSitePhotoEntries, sitePhotoAddress } from '@/records/base/sitePhotos';
 
 const load = async () => ({
@@ -63,7 +63,7 @@ it('moves pictures from the customer list into files, even if the app ends midwa
     for (const isBefore of [true, false]) {
       app.storedEntries.set('local_customers', JSON.stringify(OLDER));
       await restart();
-      await endApp(touch, isBefore, async () => {
+      await endAppAtStorageAccess(touch, isBefore, async () => {
         await app.getLocalCustomers();
         isWhole = true;
       });
@@ -100,7 +100,7 @@ it.each(['write', 'set'])(
 it('finds every picture however the stored text is split into pieces', async () => {
   const text = JSON.stringify(OLDER);
   for (const length of [1, 7, 40, 100]) {
-    const pictures = new app.PicturesOut();
+    const pictures = new app.PictureExtractor();
     let whole = '';
     for (let at = 0; at < text.length; at += length)
       whole += await pictures.take(text.slice(at, at + length));

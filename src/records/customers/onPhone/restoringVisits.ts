@@ -1,6 +1,6 @@
 import { isRecord } from '@/core/lib/json';
 import { getAppMode } from '@/core/session/connectionMode';
-import { inPieces } from '@/platform/sqlite/pieces';
+import { splitBySize } from '@/platform/sqlite/pieces';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import { hasValue } from '@/records/base/fields';
 import { decryptList, encryptList } from '@/records/base/piiCrypto';
@@ -145,7 +145,7 @@ export async function prepareRestoredVisits(
     // Read again, since a visit may have been added in the meantime.
     const known = await readKnown(owners, isAdding);
     const stays = (entry: Visit) => isAdding && isRecord(entry) && !rows.has(String(entry.id));
-    for (const piece of inPieces(owners, lettersOf, CUSTOMERS_AT_ONCE)) {
+    for (const piece of splitBySize(owners, lettersOf, CUSTOMERS_AT_ONCE)) {
       const lists = await visitLists.read(piece, { isStrict: isAdding });
       for (const [owner, list] of lists) {
         const restored = owned
@@ -226,7 +226,7 @@ async function finish(ids: readonly string[]): Promise<void> {
  * Completes changes of visits that the end of the app has interrupted. Runs at each start of the offline
  * edition. In doubt, a visit is kept.
  */
-export async function finishVisits(): Promise<void> {
+export async function completeInterruptedVisits(): Promise<void> {
   const ids = (await unfinishedVisits.read()).filter(Boolean);
   // The user may already be saving another visit.
   if (ids.length > 0 && (await getAppMode()) === 'offline') await inTurnOfAll(ids, () => finish(ids));

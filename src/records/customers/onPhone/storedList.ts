@@ -1,5 +1,5 @@
 import { inTurn, sharedRun } from '@/core/lib/async';
-import { dividedByAccount, isOfNetworkAccount } from '@/core/session/account';
+import { isOfNetworkAccount, splitByAccount } from '@/core/session/account';
 import { UnreadableEntryError } from '@/core/storage/jsonEntry';
 import { parseRows, type Place } from '@/core/storage/jsonRows';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
@@ -9,17 +9,17 @@ import { invalidateVisitsCache, markListsChanged } from '@/records/base/answers/
 import {
   decryptList,
   decryptRecord,
+  decryptRecordField,
   encryptList,
   fieldMemory,
   hasPlainFields,
   isEncrypted,
-  openField,
   PERSONAL_NAMES,
   preparePiiKey,
   withoutPersonalData,
 } from '@/records/base/piiCrypto';
 import { withoutSealed } from '@/records/base/sealedText';
-import { PicturesOut } from '@/records/base/pictureFiles';
+import { PictureExtractor } from '@/records/base/pictureFiles';
 import type { Customer } from '@/records/base/types';
 
 import { clearCustomerDraft } from './formDraft';
@@ -89,9 +89,9 @@ function readText(): Promise<string | null> {
  * them all by the names of the files.
  */
 async function firstText(): Promise<string> {
-  const pictures = new PicturesOut();
+  const pictures = new PictureExtractor();
   const pieces: string[] = [];
-  await keyValue.stretches(KEY, async (stretch) => void pieces.push(await pictures.take(stretch)));
+  await keyValue.readChunks(KEY, async (stretch) => void pieces.push(await pictures.take(stretch)));
   const text = [...pieces, pictures.rest()].join('');
   if (pictures.count === 0) return text;
   try {
@@ -139,7 +139,7 @@ function rowsOf(text: string): ReturnType<typeof parseRows> {
 async function listOf(customers: readonly Customer[]): Promise<StoredList> {
   const { text = '', places = new Map<Customer, Place>() } = known ?? {};
   // Copied, since the caller may go on modifying the record. One from an older backup may contain pictures.
-  const pictures = new PicturesOut();
+  const pictures = new PictureExtractor();
   const copies: Customer[] = [];
   for (const customer of customers) {
     if (places.has(customer)) continue;
@@ -243,7 +243,7 @@ export async function readCustomerOutlines(wanted?: Wanted): Promise<CustomerOut
   const [text] = await Promise.all([readText(), preparePiiKey()]);
   const rows = known ? [] : rowsOf(text || '[]');
   if (rows.length <= FEW_CUSTOMERS) return null;
-  const { own } = await dividedByAccount(rows.map(({ row }) => row as Customer));
+  const { own } = await splitByAccount(rows.map(({ row }) => row as Customer));
   const stored = new Map(customersAmong(own, wanted).map((row) => [withoutPersonalData(row), row]));
   return {
     outlines: [...stored.keys()],
@@ -255,7 +255,7 @@ export async function readCustomerOutlines(wanted?: Wanted): Promise<CustomerOut
       const row = stored.get(outline);
       if (!row) return outline;
       const readable = (field: string) => {
-        const value = openField(row, field, opening, least);
+        const value = decryptRecordField(row, field, opening, least);
         return isEncrypted(value) ? '' : value;
       };
       return new Proxy(outline, {
@@ -274,7 +274,7 @@ function withOthers(list: readonly Customer[], others: readonly Customer[]): rea
 
 /** Copies the account's own customers. Drafts of other accounts never leave this module. */
 const copiesOf = async (customers: Customer[]) =>
-  (await dividedByAccount(customers)).own.map((customer) => ({ ...customer }));
+  (await splitByAccount(customers)).own.map((customer) => ({ ...customer }));
 
 /** Reads the whole list, for backups, merges and searches among drafts. Fails if it can't be read. */
 export const readLocalCustomersRaw = (): Promise<Customer[]> =>
@@ -286,7 +286,7 @@ export const readLocalCustomersRaw = (): Promise<Customer[]> =>
  */
 export const changeLocalCustomers = (work: (list: Customer[]) => Customer[]): Promise<void> =>
   inTurn(KEY, async () => {
-    const { own, others } = await dividedByAccount((await readList()).customers);
+    const { own, others } = await splitByAccount((await readList()).customers);
     const after = work(own);
     if (after !== own) await writeList(withOthers(after, others));
   });
@@ -298,7 +298,7 @@ export const changeLocalCustomers = (work: (list: Customer[]) => Customer[]): Pr
 async function draftsOfOthers(): Promise<Customer[]> {
   if (!(await readText())?.includes('"account"')) return [];
   try {
-    return (await dividedByAccount((await readList()).customers)).others;
+    return (await splitByAccount((await readList()).customers)).others;
   } catch (error) {
     if (error instanceof UnreadableEntryError) return [];
     throw error;

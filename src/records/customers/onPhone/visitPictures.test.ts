@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
-import { endApp, restartApp } from '@/core/testing';
+import { endAppAtStorageAccess, restartApp } from '@/core/testing';
 
 const load = async () => ({
   ...(await import('@/core/session/connectionMode')),
@@ -14,7 +14,7 @@ async function start() {
   await restartApp();
   app = await load();
   await app.setAppMode('offline');
-  await app.finishVisits();
+  await app.completeInterruptedVisits();
 }
 
 beforeEach(() => {
@@ -65,7 +65,7 @@ it('loses no visit pictures, wherever the app ends during a save', async () => {
         const [a, b, c] = ['a', 'b', 'c'].map((one) => `${one}${name}${touch}${isBefore}`);
         for (const one of [a!, b!]) await app.addLocalVisit(id, visit(one));
         isWhole = false;
-        await endApp(touch, isBefore, async () => {
+        await endAppAtStorageAccess(touch, isBefore, async () => {
           await work(id, b!, visit(c!));
           isWhole = true;
         });

@@ -3,7 +3,7 @@ import { insertRows, readInPieces, storeDatabase } from '@/core/storage/database
 import { listFamily } from '@/core/storage/listFamily';
 import { textEntry } from '@/core/storage/textEntry';
 import { isRecord } from '@/core/lib/json';
-import { inPieces } from '@/platform/sqlite/pieces';
+import { splitBySize } from '@/platform/sqlite/pieces';
 import type { SqliteDatabase, SqlValue } from '@/platform/sqlite/types';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
@@ -153,7 +153,7 @@ export async function readVisitImagesIn(folder: string): Promise<string[]> {
   );
   const found: string[] = [];
   // Searching all pictures takes a while, so other queries get their turn in between.
-  for (const piece of inPieces(sizes, ({ bytes }) => bytes)) {
+  for (const piece of splitBySize(sizes, ({ bytes }) => bytes)) {
     const rows = await visits.all<{ address: string }>(
       `SELECT value AS address FROM visits, ${EACH_IMAGE}
        WHERE visits.rowid IN (SELECT value FROM json_each(?)) AND instr(images, ?) AND instr(value, ?)`,

@@ -1,6 +1,6 @@
 import { inTurn } from '@/core/lib/async';
 import { makeId } from '@/core/lib/ids';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import { timesAfterChange } from '@/records/base/fieldTimes';
 import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, CustomerFields, Visit, VisitFields } from '@/records/base/types';
@@ -130,7 +130,7 @@ const imagesText = (images: unknown) => JSON.stringify(images || []);
 export const entryOf = (customerId: string, visit: VisitFields, time: string): Visit => ({
   id: makeId('local_visit', 9),
   customerId,
-  ...givenFields(visit),
+  ...definedFields(visit),
   created_by: visit.created_by,
   updated_by: visit.updated_by || visit.created_by,
   createdAt: time,

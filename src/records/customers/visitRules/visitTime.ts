@@ -1,5 +1,5 @@
 import { addDaysLocal } from '@/core/lib/dateKeys';
-import { firstFilled } from '@/records/base/fields';
+import { firstTruthy } from '@/records/base/fields';
 import { stampOf, timeOf } from '@/records/base/times';
 import type { Visit } from '@/records/base/types';
 
@@ -26,7 +26,7 @@ export function visitMoment(visit: Visit): number {
   const start = timeOf(date);
   if (!start || date.includes(':')) return start || 0;
   const end = addDaysLocal(new Date(start), 1).getTime() - 1;
-  const written = stampOf(firstFilled(visit, 'createdAt', 'created_at')) || start;
+  const written = stampOf(firstTruthy(visit, 'createdAt', 'created_at')) || start;
   return Math.min(Math.max(start, written), end);
 }
 

@@ -2,9 +2,9 @@ import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { makeId } from '@/core/lib/ids';
 import { getAppMode } from '@/core/session/connectionMode';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
-import { acceptedData, RefusedError, sent } from '@/records/base/requests';
+import { acceptedData, RefusedError, requestOptions } from '@/records/base/requests';
 
 import type { FuelDriver } from '../fuelTypes';
 import { fuelDatabase, openFuel } from './tables';
@@ -23,7 +23,7 @@ async function readOnBackend(): Promise<FuelDriver[]> {
   return (data ?? []).map((driver) => ({
     id: driver.id as string,
     name: driver.name as string,
-    groupId: (firstFilled(driver, 'groupId', 'group_id') ?? '') as string,
+    groupId: (firstTruthy(driver, 'groupId', 'group_id') ?? '') as string,
   }));
 }
 
@@ -45,7 +45,7 @@ export const readFuelDrivers = async (): Promise<FuelDriver[]> =>
 
 export async function addFuelDriver(name: string): Promise<FuelDriver> {
   if ((await getAppMode()) === 'network') {
-    const answer = await apiFetch(DRIVERS, sent('POST', { name }));
+    const answer = await apiFetch(DRIVERS, requestOptions('POST', { name }));
     const data = await acceptedData<FuelDriver>(answer, '添加司机失败', 'created');
     const driver = { id: data?.id ?? '', name: data?.name || name };
     changeKnown((drivers) => [...drivers, driver]);
@@ -59,7 +59,7 @@ export async function addFuelDriver(name: string): Promise<FuelDriver> {
 /** Existing trips keep the driver's old name. */
 export async function updateFuelDriver(id: string, name: string): Promise<void> {
   if ((await getAppMode()) === 'network') {
-    await acceptedData(await apiFetch(driverPath(id), sent('PUT', { name })), '修改司机失败');
+    await acceptedData(await apiFetch(driverPath(id), requestOptions('PUT', { name })), '修改司机失败');
     changeKnown((drivers) => drivers.map((driver) => (driver.id === id ? { ...driver, name } : driver)));
   } else await (await openFuel()).run('UPDATE fuel_drivers SET name = ? WHERE id = ?', [name, id]);
 }
@@ -67,7 +67,7 @@ export async function updateFuelDriver(id: string, name: string): Promise<void> 
 /** The driver's trips aren't deleted. */
 export async function deleteFuelDriver(id: string): Promise<void> {
   if ((await getAppMode()) === 'network') {
-    await acceptedData(await apiFetch(driverPath(id), sent('DELETE')), '删除司机失败');
+    await acceptedData(await apiFetch(driverPath(id), requestOptions('DELETE')), '删除司机失败');
     changeKnown((drivers) => drivers.filter((driver) => driver.id !== id));
   } else await (await openFuel()).run('DELETE FROM fuel_drivers WHERE id = ?', [id]);
 }

@@ -25,7 +25,11 @@ const amount = (value: unknown) => (hasValue(value) ? String(value) : '0');
 const quoted = (value: unknown) => `"${hasValue(value) ? String(value) : ''}"`;
 
 /** Fields whose changes are recorded, with their labels and formats. */
-const TOLD: readonly (readonly [field: string, name: string, written: (value: unknown) => string])[] = [
+const RECORDED_FIELDS: readonly (readonly [
+  field: string,
+  name: string,
+  written: (value: unknown) => string,
+])[] = [
   ['fuel_cost', '油费', amount],
   ['mileage', '里程', amount],
   ['note', '备注', quoted],
@@ -41,7 +45,9 @@ export function editEntry(
   before: Readonly<Record<string, unknown>>,
   after: Readonly<Record<string, unknown>>,
 ): FuelChangeEntry {
-  const changed = TOLD.filter(([field, , written]) => written(before[field]) !== written(after[field]));
+  const changed = RECORDED_FIELDS.filter(
+    ([field, , written]) => written(before[field]) !== written(after[field]),
+  );
   if (changed.length === 0) return changeEntry('edit', user, '修改记录');
   const lines = changed.map(
     ([field, name, written]) => `${name}: ${written(before[field])} → ${written(after[field])}`,

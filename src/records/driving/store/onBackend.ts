@@ -1,8 +1,8 @@
 import { isRecord } from '@/core/lib/json';
 import { apiFetch } from '@/core/backend/apiClient';
 import { listOf, readEnvelope } from '@/core/backend/envelope';
-import { type Fields, firstFilled, firstPresent, firstText, numberOrNull } from '@/records/base/fields';
-import { acceptedData, isRefusal, query, RefusedError, sent } from '@/records/base/requests';
+import { type Fields, firstNonNull, firstText, firstTruthy, numberOrNull } from '@/records/base/fields';
+import { acceptedData, isRefusal, query, RefusedError, requestOptions } from '@/records/base/requests';
 
 import { type FuelChangeEntry, type FuelRecord, toVehicleType, type TripChange } from '../fuelTypes';
 
@@ -15,8 +15,8 @@ const MOST_HISTORY = 200;
 
 /** Converts a trip from the backend's format. */
 export function normNetFuelRecord(net: Fields): FuelRecord {
-  const text = (...names: string[]) => (firstFilled(net, ...names) ?? '') as string;
-  const given = <Value>(...names: string[]) => firstPresent(net, ...names) as Value | undefined;
+  const text = (...names: string[]) => (firstTruthy(net, ...names) ?? '') as string;
+  const given = <Value>(...names: string[]) => firstNonNull(net, ...names) as Value | undefined;
   const tollPhotos = given('tollPhotos', 'toll_photos');
   const isBusinessTrip = given('businessTrip', 'business_trip');
   return {
@@ -96,14 +96,14 @@ const bodyOf = (record: Partial<FuelRecord>) => ({
 });
 
 /** Whether the stored trip has exactly the values that were sent. Recognises a trip whose answer was lost. */
-export function isSentTrip(stored: FuelRecord, record: Partial<FuelRecord>): boolean {
+export function matchesSentTrip(stored: FuelRecord, record: Partial<FuelRecord>): boolean {
   const asStored = normNetFuelRecord(bodyOf(record));
   return SENT.every((name) => String(stored[name] ?? '') === String(asStored[name] ?? ''));
 }
 
 export async function createNetRecord(record: Partial<FuelRecord>): Promise<FuelRecord | undefined> {
   const data = await acceptedData<Fields>(
-    await apiFetch(RECORDS, sent('POST', bodyOf(record))),
+    await apiFetch(RECORDS, requestOptions('POST', bodyOf(record))),
     '添加油费记录失败',
     'created',
   );
@@ -114,25 +114,25 @@ export async function createNetRecord(record: Partial<FuelRecord>): Promise<Fuel
 export async function updateNetRecord(id: string, changes: Partial<FuelRecord>): Promise<void> {
   const named = SENT.filter((name) => changes[name] !== undefined);
   const body = Object.fromEntries(named.map((name) => [name, inForm(name, changes[name])]));
-  await acceptedData(await apiFetch(recordPath(id), sent('PUT', body)), '修改油费记录失败');
+  await acceptedData(await apiFetch(recordPath(id), requestOptions('PUT', body)), '修改油费记录失败');
 }
 
 /** The deletion needs an administrator's approval; until then the trip stays. */
-export class DeletionHeldError extends Error {
+export class DeletionPendingError extends Error {
   constructor() {
     super('删除申请已提交，等待管理员审批');
   }
 }
 
 export async function deleteNetRecord(id: string): Promise<void> {
-  const answer = await apiFetch(recordPath(id), sent('DELETE'));
+  const answer = await apiFetch(recordPath(id), requestOptions('DELETE'));
   const data = await acceptedData<{ pendingApproval?: unknown }>(answer, '删除油费记录失败', 'status').catch(
     (error: unknown) => {
       // Already deleted: the answer to an earlier attempt may have been lost.
       if (!isRefusal(error) || error.status !== 404) throw error;
     },
   );
-  if (data?.pendingApproval) throw new DeletionHeldError();
+  if (data?.pendingApproval) throw new DeletionPendingError();
 }
 
 /** `isCut`: the backend has more entries than it returns. */

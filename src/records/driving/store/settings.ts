@@ -2,9 +2,9 @@ import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { getAppMode } from '@/core/session/connectionMode';
 import { jsonRecord } from '@/core/storage/jsonEntry';
-import { type Fields, firstPresent } from '@/records/base/fields';
+import { type Fields, firstNonNull } from '@/records/base/fields';
 import { answerOrLast, changeAnswers } from '@/records/base/answers/lastAnswers';
-import { acceptedData, sent } from '@/records/base/requests';
+import { acceptedData, requestOptions } from '@/records/base/requests';
 
 import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '../fuelTypes';
 import { addMissingSettings, openFuel, SETTING_NAMES } from './tables';
@@ -24,7 +24,7 @@ const camelCase = (name: string) => name.replace(/_(\w)/g, (_, letter: string) =
 function fromNet(data: Fields): FuelSettings {
   const settings: FuelSettings = { ...DEFAULT_FUEL_SETTINGS };
   for (const name of SETTING_NAMES) {
-    settings[name] = Number(firstPresent(data, camelCase(name), name) ?? settings[name]);
+    settings[name] = Number(firstNonNull(data, camelCase(name), name) ?? settings[name]);
   }
   return settings;
 }
@@ -64,7 +64,7 @@ export async function updateFuelSettings(changes: Partial<FuelSettings>): Promis
     SETTING_NAMES.filter((name) => changes[name] != null).map((name) => [name, changes[name]]),
   );
   if ((await getAppMode()) === 'network') {
-    await acceptedData(await apiFetch(SETTINGS, sent('PUT', given)), '保存油费设置失败');
+    await acceptedData(await apiFetch(SETTINGS, requestOptions('PUT', given)), '保存油费设置失败');
     changeAnswers<FoundSettings>(QUESTION, (last) => ({
       ...last,
       settings: { ...last.settings, ...given },

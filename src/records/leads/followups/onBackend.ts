@@ -4,7 +4,7 @@ import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { answerOrLast, changeAnswers, lastAnswer } from '@/records/base/answers/lastAnswers';
 import { forgetAnswers } from '@/records/base/answers/lateAnswers';
-import { acceptedData, isRefusal, sent, sentPatiently } from '@/records/base/requests';
+import { acceptedData, isRefusal, patientRequestOptions, requestOptions } from '@/records/base/requests';
 import { isPendingId, presentId } from '@/records/queue';
 import { fromServerFollowupType } from '@/records/vocabulary/followupTypes';
 
@@ -82,7 +82,7 @@ type Body = Readonly<Record<string, unknown>>;
 
 /** Returns the id of the new follow-up. This and the two functions below throw when the backend refuses. */
 export async function addNetFollowup(leadId: string, body: Body): Promise<string | undefined> {
-  const answer = await apiFetch(followupsPath(leadId), sentPatiently('POST', body));
+  const answer = await apiFetch(followupsPath(leadId), patientRequestOptions('POST', body));
   const data = await acceptedData<{ id?: unknown }>(answer, '添加跟进记录失败', 'created');
   forgetAnswers(question(leadId));
   return trimmedText(data?.id) || undefined;
@@ -90,13 +90,13 @@ export async function addNetFollowup(leadId: string, body: Body): Promise<string
 
 export async function updateNetFollowup(leadId: string, id: string, body: Body): Promise<void> {
   await acceptedData(
-    await apiFetch(followupPath(leadId, id), sentPatiently('PUT', body)),
+    await apiFetch(followupPath(leadId, id), patientRequestOptions('PUT', body)),
     '更新跟进记录失败',
   );
   forgetAnswers(question(leadId));
 }
 
 export async function deleteNetFollowup(leadId: string, id: string): Promise<void> {
-  await acceptedData(await apiFetch(followupPath(leadId, id), sent('DELETE')), '删除跟进记录失败');
+  await acceptedData(await apiFetch(followupPath(leadId, id), requestOptions('DELETE')), '删除跟进记录失败');
   changeAnswers<NetLeadFollowup[]>(question(leadId), (list) => list.filter((net) => String(net.id) !== id));
 }

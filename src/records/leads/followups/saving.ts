@@ -1,16 +1,16 @@
 import { makeId } from '@/core/lib/ids';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { isRefusal } from '@/records/base/requests';
 import {
-  type Occasion,
   type Part,
   presentId,
   registerPart,
   type Save,
   sendAgain,
+  type SendContext,
   type Sent,
   storeAndSend,
 } from '@/records/queue';
@@ -19,7 +19,7 @@ import { saveCachedFollowup } from '../leadCache';
 import { changePart, pendingLeads } from '../pendingQueue';
 import { answeredLead } from '../store/answered';
 import { markingChange } from '../store/changeMark';
-import { isKeptLead } from '../store/kept';
+import { privateLeadTest } from '../store/kept';
 import type { LeadFields } from '../store/rows';
 import { updateLocalOutcallCustomer } from '../store/writing';
 import { addNetFollowup, deleteNetFollowup, listNetFollowups, updateNetFollowup } from './onBackend';
@@ -48,7 +48,7 @@ const keepOnPhone = (leadId: string, followup: LeadFollowup, server_id?: string)
 
 /** When the backend refuses to delete the follow-up, marking it as deleted on the phone still hides it. */
 async function remove(
-  { id: leadId, check }: Occasion,
+  { id: leadId, check }: SendContext,
   followup: LeadFollowup,
   there: string | undefined,
 ): Promise<void> {
@@ -62,8 +62,8 @@ async function remove(
   await keepOnPhone(leadId, { ...followup, _deleted: true }, there);
 }
 
-async function findCopy({ id, part, time }: Occasion): Promise<string | undefined> {
-  const account = await presentAccount();
+async function findCopy({ id, part, time }: SendContext): Promise<string | undefined> {
+  const account = await currentAccount();
   const copy = (await listNetFollowups(id)).find((net) => isCopy(net, part, time, account));
   return copy && String(copy.id);
 }
@@ -109,7 +109,7 @@ const changeOf = (followup: LeadFollowup): Part => ({
 });
 
 const isOnPhoneOnly = async (id: string): Promise<boolean> =>
-  (await getAppMode()) === 'offline' || (await isKeptLead())({ id });
+  (await getAppMode()) === 'offline' || (await privateLeadTest())({ id });
 
 /**
  * Saves a new or changed follow-up together with the resulting changes of its lead. Throws when the backend
@@ -121,9 +121,9 @@ export const saveLeadFollowup = (
   name?: string,
 ): Promise<Pick<Sent, 'isWaiting' | 'failures'>> =>
   markingChange(async () => {
-    const followup = givenFields({ ...given, updated_at: new Date().toISOString() }) as LeadFollowup;
+    const followup = definedFields({ ...given, updated_at: new Date().toISOString() }) as LeadFollowup;
     const leadId = String(followup.customer_id);
-    const hasChanges = Object.keys(givenFields(changes)).length > 0;
+    const hasChanges = Object.keys(definedFields(changes)).length > 0;
     if (await isOnPhoneOnly(leadId)) {
       await saveCachedFollowup(followup, { keepsTime: true });
       if (hasChanges) await updateLocalOutcallCustomer(leadId, changes);

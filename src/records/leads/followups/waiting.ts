@@ -1,4 +1,4 @@
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
@@ -82,7 +82,7 @@ export async function withoutWaiting(
   leadId: string,
   list: readonly NetLeadFollowup[],
 ): Promise<readonly NetLeadFollowup[]> {
-  const account = await presentAccount();
+  const account = await currentAccount();
   const saves = await pendingLeads.list(({ id }) => presentId(id) === presentId(leadId));
   const made = saves.flatMap(({ parts, time }) =>
     parts.filter((part) => part.kind === FOLLOWUP_PART && !isFresh(part)).map((part) => ({ part, time })),

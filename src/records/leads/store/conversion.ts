@@ -3,16 +3,16 @@ import { getNetCustomer, pendingCustomers } from '@/records/customers';
 import {
   isPendingId,
   makesRecord,
-  type Occasion,
   onSent,
   type Part,
   presentId,
   registerPart,
+  type SendContext,
 } from '@/records/queue';
 
 import { changePart, pendingLeads } from '../pendingQueue';
 import { markOutcallDirty } from './changeMark';
-import { isKeptLead } from './kept';
+import { privateLeadTest } from './kept';
 import { getNetLead, updateNetLead } from './onBackend';
 import { updateLeadOnPhone } from './onPhone';
 import type { LeadFields } from './rows';
@@ -35,7 +35,7 @@ const markOf = (customerId: string, { data }: Part): LeadFields => ({
 });
 
 /** Returns the conversions that haven't reached the backend yet, by lead id. */
-export async function waitingMarks(): Promise<Map<string, LeadFields>> {
+export async function pendingConversions(): Promise<Map<string, LeadFields>> {
   const marks = new Map<string, LeadFields>();
   for (const { id, parts, refused } of await pendingCustomers.list()) {
     for (const part of parts.filter(({ kind }) => kind === CONVERSION_PART && refused === undefined))
@@ -63,11 +63,11 @@ registerPart(CONVERSION_PART, {
   onPhone: (customerId, part) => updateLeadOnPhone(part.key, markOf(customerId, part)),
 });
 
-async function mark({ id, part, check }: Occasion): Promise<void> {
+async function mark({ id, part, check }: SendContext): Promise<void> {
   const fields = markOf(id, part);
   const [made] = await pendingLeads.listStrict((save) => save.id === part.key && makesRecord(save));
   const leadId = presentId(part.key);
-  if ((await isKeptLead())({ id: leadId })) {
+  if ((await privateLeadTest())({ id: leadId })) {
     await updateLeadOnPhone(leadId, fields);
   } else if (made) {
     // A refused lead gets the mark when it is retried.

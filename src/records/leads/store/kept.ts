@@ -8,26 +8,26 @@ import { pendingLeads } from '../pendingQueue';
  * save in the queue that is never sent, for the network edition. Both change together, whoever is signed in,
  * since the row belongs to no account.
  */
-export type KeptLead = Save;
+export type PrivateLead = Save;
 
-export const fieldsOf = ({ parts }: KeptLead): Partial<Lead> => parts[0]!.data;
+export const fieldsOf = ({ parts }: PrivateLead): Partial<Lead> => parts[0]!.data;
 
-export const rowIdOf = (kept: KeptLead): string => String(fieldsOf(kept).id ?? kept.id);
+export const rowIdOf = (kept: PrivateLead): string => String(fieldsOf(kept).id ?? kept.id);
 
 /** Screens may use either of the two ids. */
 export const hasId =
   (id: string) =>
-  (kept: KeptLead): boolean =>
+  (kept: PrivateLead): boolean =>
     kept.id === id || rowIdOf(kept) === id;
 
 /** Returns the private leads as they are stored, with their personal fields encrypted. */
-export const readKeptLeads = pendingLeads.listStaying;
+export const readPrivateLeads = pendingLeads.listStaying;
 
 /** The callback may return the same list it was given when nothing changes. */
-export const changeKeptLeads = pendingLeads.changeStaying;
+export const changePrivateLeads = pendingLeads.changeStaying;
 
 /** Returns a test for private leads: by `visibility` or, for records without that field, by id. */
-export async function isKeptLead(): Promise<(lead: Partial<Lead>) => boolean> {
-  const ids = new Set((await readKeptLeads()).flatMap((kept) => [kept.id, rowIdOf(kept)]));
+export async function privateLeadTest(): Promise<(lead: Partial<Lead>) => boolean> {
+  const ids = new Set((await readPrivateLeads()).flatMap((kept) => [kept.id, rowIdOf(kept)]));
   return ({ id, visibility }) => visibility === 'self' || (!visibility && ids.has(String(id)));
 }

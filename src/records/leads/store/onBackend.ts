@@ -8,7 +8,13 @@ import {
   netLeadsCacheKey,
 } from '@/records/base/answers/networkListCache';
 import { readAllPages } from '@/records/base/pages';
-import { acceptedData, query, RefusedError, sent, sentPatiently } from '@/records/base/requests';
+import {
+  acceptedData,
+  patientRequestOptions,
+  query,
+  RefusedError,
+  requestOptions,
+} from '@/records/base/requests';
 
 import { normNetLead } from '../leadMapping';
 import { answeredLeads, answeredOnMap, noteGone, noteWritten } from './answered';
@@ -74,7 +80,7 @@ export async function getNetLead(id: string): Promise<Lead | null> {
 /** Creates a lead, or updates it when the backend already knows its id. */
 export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined> {
   const remember = answeredLeads.expectWritten();
-  const answer = await apiFetch(LEADS, sentPatiently('POST', lead));
+  const answer = await apiFetch(LEADS, patientRequestOptions('POST', lead));
   const data = await acceptedData<NetLead>(answer, '新建线索失败', 'created');
   clearNetLeadsCache();
   if (data) remember(normNetLead(data));
@@ -92,14 +98,18 @@ async function withOthersTags(id: string, changes: LeadFields, before: LeadField
 
 export async function updateNetLead(id: string, given: LeadFields, before?: LeadFields): Promise<void> {
   const changes = before ? await withOthersTags(id, given, before) : given;
-  await acceptedData(await apiFetch(leadPath(id), sentPatiently('PUT', changes)), '更新线索失败', 'created');
+  await acceptedData(
+    await apiFetch(leadPath(id), patientRequestOptions('PUT', changes)),
+    '更新线索失败',
+    'created',
+  );
   noteWritten(id, changes);
   clearNetLeadsCache();
 }
 
 /** Also succeeds when the backend no longer knows the lead. */
 export async function deleteNetLead(id: string): Promise<void> {
-  const answer = await apiFetch(leadPath(id), sent('DELETE'));
+  const answer = await apiFetch(leadPath(id), requestOptions('DELETE'));
   const envelope = await readEnvelope(answer);
   if (!answer.ok && envelope.code !== 404)
     throw new RefusedError(envelope.msg || `删除失败(${answer.status})`, answer.status, envelope);
@@ -109,7 +119,7 @@ export async function deleteNetLead(id: string): Promise<void> {
 
 /** Returns the ids of the leads that were deleted. */
 export async function deleteNetLeads(ids: readonly string[]): Promise<string[]> {
-  const answer = await apiFetch(`${LEADS}/batch-delete`, sent('POST', { ids }));
+  const answer = await apiFetch(`${LEADS}/batch-delete`, requestOptions('POST', { ids }));
   const { msg, data } = await readEnvelope<{ ids?: unknown[] }>(answer);
   if (!answer.ok) throw new RefusedError(msg || `批量删除失败(${answer.status})`, answer.status);
   clearNetLeadsCache();

@@ -1,5 +1,5 @@
 import { makeId } from '@/core/lib/ids';
-import { OFFLINE, presentAccount } from '@/core/session/account';
+import { currentAccount, OFFLINE } from '@/core/session/account';
 import { insertRows } from '@/core/storage/database';
 import type { SqlRunner } from '@/platform/sqlite/types';
 import { timesAfterChange } from '@/records/base/fieldTimes';
@@ -9,7 +9,7 @@ import { isPendingId } from '@/records/queue';
 import { removeCachedLeads } from '../leadCache';
 import { LEAD_PART } from '../pendingQueue';
 import { markingChange } from './changeMark';
-import { changeKeptLeads, fieldsOf, hasId, type KeptLead, readKeptLeads, rowIdOf } from './kept';
+import { changePrivateLeads, fieldsOf, hasId, type PrivateLead, readPrivateLeads, rowIdOf } from './kept';
 import { changedColumns, type LeadFields, leadRow, withTwins } from './rows';
 import { changeLeadTables, inLeadTables } from './tables';
 
@@ -21,7 +21,7 @@ export async function readLeadsOnPhone(): Promise<Lead[]> {
     database.all<Lead>('SELECT * FROM outcall_customers ORDER BY updated_at DESC'),
   );
   // Without this mark, restoring a backup would send private leads to the backend.
-  const kept = new Set((await readKeptLeads().catch(() => [])).map(rowIdOf));
+  const kept = new Set((await readPrivateLeads().catch(() => [])).map(rowIdOf));
   return kept.size === 0
     ? rows
     : rows.map((row) => (kept.has(row.id) ? { ...row, visibility: 'self' } : row));
@@ -34,7 +34,12 @@ export const findLeadOnPhone = (id: string): Promise<Lead | null> =>
   );
 
 /** Builds the queue entry of a private lead. An existing one keeps its ids. */
-function keptLead(lead: LeadFields, rowId: string, account: string | undefined, known?: KeptLead): KeptLead {
+function keptLead(
+  lead: LeadFields,
+  rowId: string,
+  account: string | undefined,
+  known?: PrivateLead,
+): PrivateLead {
   const given = String(lead.id ?? '');
   const id = known?.id ?? (isPendingId(given) ? given : makeId('pending_lead', 5));
   const time = now();
@@ -45,11 +50,11 @@ function keptLead(lead: LeadFields, rowId: string, account: string | undefined, 
 
 /** Inserts leads, or replaces the rows with the same id. `alone` removes all other rows. */
 export async function putLeadsOnPhone(leads: readonly LeadFields[], { alone = false } = {}): Promise<void> {
-  const present = await presentAccount();
+  const present = await currentAccount();
   // A private lead made offline also appears in the network edition, for every account.
   const account = present === OFFLINE ? undefined : present;
   await changeLeadTables((runner) =>
-    changeKeptLeads(async (before) => {
+    changePrivateLeads(async (before) => {
       const knownAs = new Map(before.flatMap((lead) => [lead.id, rowIdOf(lead)].map((id) => [id, lead])));
       const kept = new Map(alone ? [] : before.map((lead) => [lead.id, lead]));
       const rows = leads.map((lead) => {
@@ -87,13 +92,13 @@ async function updateRow(runner: SqlRunner, id: string, changes: LeadFields): Pr
 /** Does nothing when the id is unknown. */
 export const updateLeadOnPhone = (id: string, changes: LeadFields): Promise<void> =>
   changeLeadTables((runner) =>
-    changeKeptLeads(async (before) => {
+    changePrivateLeads(async (before) => {
       const known = before.find(hasId(id));
       await updateRow(runner, known ? rowIdOf(known) : id, changes);
       if (!known) return before;
       const given = withTwins(changes);
       const data = { ...fieldsOf(known), ...given, id: rowIdOf(known) };
-      const changed: KeptLead = {
+      const changed: PrivateLead = {
         ...known,
         parts: [{ kind: LEAD_PART, key: known.id, data }],
         view: { ...known.view, ...given, id: known.id, updated_at: now() },
@@ -106,7 +111,7 @@ export const updateLeadOnPhone = (id: string, changes: LeadFields): Promise<void
 export async function removeLeadsOnPhone(ids: readonly string[]): Promise<void> {
   if (ids.length === 0) return;
   await changeLeadTables((runner) =>
-    changeKeptLeads(async (before) => {
+    changePrivateLeads(async (before) => {
       const named = new Set(ids);
       const going = before.filter((lead) => named.has(lead.id) || named.has(rowIdOf(lead)));
       for (const lead of going) named.add(lead.id).add(rowIdOf(lead));
@@ -125,7 +130,7 @@ export async function removeLeadsOnPhone(ids: readonly string[]): Promise<void> 
 export const clearLeadsOnPhone = (): Promise<void> =>
   markingChange(() =>
     changeLeadTables((runner) =>
-      changeKeptLeads(async (before) => {
+      changePrivateLeads(async (before) => {
         await runner.run('DELETE FROM outcall_followup_records');
         await runner.run('DELETE FROM outcall_customers');
         await removeCachedLeads();

@@ -1,6 +1,6 @@
 import { delay } from '@/core/lib/async';
 import { getAppMode, getAppModeOr } from '@/core/session/connectionMode';
-import { answerOrHeld } from '@/records/base/answers/lateAnswers';
+import { answerOrCached } from '@/records/base/answers/lateAnswers';
 import type { Lead } from '@/records/base/leadTypes';
 import { netLeadsCacheKey } from '@/records/base/answers/networkListCache';
 import { isPendingId, presentId, recordIdsRead } from '@/records/queue';
@@ -33,7 +33,7 @@ type Known = { leads: Lead[]; isWhole: boolean; isOwn?: boolean };
  * Returns the leads that the backend has sent before, or null when a new answer is needed. `counts` requires
  * the complete list.
  */
-async function heldLeads(isOnMap: boolean, counts: boolean): Promise<readonly Lead[] | null> {
+async function cachedLeads(isOnMap: boolean, counts: boolean): Promise<readonly Lead[] | null> {
   if (counts && !answeredLeads.isComplete()) return null;
   // The map's answer has no details; for the user's own leads they are taken from the lists.
   const onMap = isOnMap ? answeredOnMap.all()?.map((lead) => answeredLeads.find(lead.id) ?? lead) : null;
@@ -58,10 +58,10 @@ export async function readLeadList(
     if (!leads) throw new Error('线索列表加载失败');
     return { leads, isWhole: true };
   }
-  const { value, isAnswered } = await answerOrHeld(
+  const { value, isAnswered } = await answerOrCached(
     `leads list ${netLeadsCacheKey({ ...filters })}`,
     () => listAllNetLeads(filters),
-    () => heldLeads(Boolean(filters.map), counts),
+    () => cachedLeads(Boolean(filters.map), counts),
     { waits },
   );
   const isOwn = !isAnswered && !answeredLeads.all();
@@ -89,7 +89,7 @@ export async function readLocalOutcallCustomers(): Promise<Lead[]> {
  * backend doesn't show to this user (colleagues', offline or deleted ones) are created again. Their new id is
  * derived from the old one, so that restoring the same file again finds them.
  */
-export async function leadIdsHere(): Promise<(id: string) => string> {
+export async function leadIdMapping(): Promise<(id: string) => string> {
   await recordIdsRead();
   const shown = new Set((await readLocalOutcallCustomers()).map(({ id }) => id));
   return (given) => {
@@ -115,7 +115,7 @@ export async function readLead(
   const waiting = views.find((lead) => lead.id === present);
   if (waiting) return { lead: waiting, isReached: true };
   if (isPendingId(present)) return { lead: await findLeadOnPhone(present), isReached: true };
-  const { value, isAnswered } = await answerOrHeld(
+  const { value, isAnswered } = await answerOrCached(
     `leads ${present}`,
     () => getNetLead(present),
     () => answeredLead(present),

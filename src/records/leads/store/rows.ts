@@ -1,6 +1,6 @@
 import { makeId } from '@/core/lib/ids';
 import type { SqlValue } from '@/platform/sqlite/types';
-import { givenFields, trimmedText } from '@/records/base/fields';
+import { definedFields, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 
 import { LEAD_COLUMNS } from './tables';
@@ -25,7 +25,7 @@ const TWINS = [
 
 /** Completes changes: fields of a pair get the same value, and a new address clears the old position. */
 export function withTwins(changes: LeadFields): LeadFields {
-  const given = givenFields(changes);
+  const given = definedFields(changes);
   for (const [first, second] of TWINS) {
     const source = [first, second].find((field) => field in given);
     if (source) given[first] = given[second] = given[source] as string;

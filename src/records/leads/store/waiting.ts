@@ -1,10 +1,10 @@
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import type { Lead } from '@/records/base/leadTypes';
 import { withoutSealed } from '@/records/base/sealedText';
-import { asSavedIn, isFresh, makesRecord, type Part, presentId } from '@/records/queue';
+import { isFresh, makesRecord, type Part, presentId, withUnsentSaves } from '@/records/queue';
 
 import { isCopy, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQueue';
-import { waitingMarks } from './conversion';
+import { pendingConversions } from './conversion';
 import type { LeadFields } from './rows';
 
 /** Leads as the user has saved them: changes still waiting are applied to what the backend has answered. */
@@ -14,8 +14,8 @@ const withPart = (lead: Lead, { kind, data }: Part): Lead =>
 
 async function readWaiting() {
   const saves = await pendingLeads.list();
-  const marks = await waitingMarks();
-  const withSaves = asSavedIn(pendingLeads, saves, withPart);
+  const marks = await pendingConversions();
+  const withSaves = withUnsentSaves(pendingLeads, saves, withPart);
   const withAll = (lead: Lead): Lead => {
     const mark = marks.get(lead.id);
     return withoutSealed({ ...withSaves(lead), ...(mark && { ...mark, _pendingSync: true }) });
@@ -33,7 +33,7 @@ export async function asSaved(leads: readonly Lead[]): Promise<Lead[]> {
  * waiting one.
  */
 export async function withNewLeads(leads: readonly Lead[]): Promise<Lead[]> {
-  const account = await presentAccount();
+  const account = await currentAccount();
   const { saves, withAll } = await readWaiting();
   const creates = saves.flatMap(({ id, parts, time }) =>
     parts

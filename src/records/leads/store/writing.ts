@@ -1,6 +1,6 @@
 import { makeId } from '@/core/lib/ids';
 import { getAppMode } from '@/core/session/connectionMode';
-import { givenFields, trimmedText } from '@/records/base/fields';
+import { definedFields, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { RefusedError } from '@/records/base/requests';
 import {
@@ -20,7 +20,7 @@ import { refuseSealedText } from '@/records/base/sealedText';
 import { changePart, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQueue';
 import { answeredLead } from './answered';
 import { markingChange } from './changeMark';
-import { isKeptLead } from './kept';
+import { privateLeadTest } from './kept';
 import { deleteNetLead, deleteNetLeads, updateNetLead } from './onBackend';
 import { putLeadsOnPhone, removeLeadsOnPhone, updateLeadOnPhone } from './onPhone';
 import { type LeadFields, withTwins } from './rows';
@@ -46,7 +46,7 @@ export const saveLocalOutcallCustomers = async (leads: readonly LeadFields[]): P
 
 const add = (leads: readonly LeadFields[], { alone = false } = {}): Promise<SavedLead> =>
   markingChange(async () => {
-    const staysHere = (await getAppMode()) === 'offline' ? () => true : await isKeptLead();
+    const staysHere = (await getAppMode()) === 'offline' ? () => true : await privateLeadTest();
     const here = leads.filter(staysHere);
     if (alone || here.length > 0) await putLeadsOnPhone(here, { alone });
     return addOnBackend(leads.filter((lead) => !staysHere(lead)));
@@ -74,7 +74,7 @@ async function addOnBackend(leads: readonly LeadFields[]): Promise<SavedLead> {
 }
 
 const differences = ({ id: _, field_times, ...lead }: LeadFields, before: Lead): LeadFields =>
-  Object.fromEntries(Object.entries(givenFields(lead)).filter(([field, value]) => value !== before[field]));
+  Object.fromEntries(Object.entries(definedFields(lead)).filter(([field, value]) => value !== before[field]));
 
 const nameOf = ({ name, customer_name }: LeadFields) => trimmedText(name ?? customer_name) || undefined;
 
@@ -105,7 +105,7 @@ export async function updateLocalOutcallCustomers(
 ): Promise<Map<string, SavedLead>> {
   if (changes.size === 0) return new Map();
   return markingChange(async () => {
-    const staysHere = (await getAppMode()) === 'offline' ? () => true : await isKeptLead();
+    const staysHere = (await getAppMode()) === 'offline' ? () => true : await privateLeadTest();
     const saved = new Map<string, SavedLead>();
     const others = new Map<string, LeadFields>();
     for (const [id, fields] of changes) {
@@ -127,7 +127,7 @@ export const placeLocalOutcallCustomer = (
   markingChange(async () => {
     await recordIdsRead();
     const id = presentId(given);
-    if ((await getAppMode()) === 'offline' || (await isKeptLead())({ id }))
+    if ((await getAppMode()) === 'offline' || (await privateLeadTest())({ id }))
       await updateLeadOnPhone(id, position);
     else if (!isPendingId(id)) await updateNetLead(id, position);
   });
@@ -151,7 +151,7 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
     const name = nameOf(fields) ?? waiting?.name ?? nameOf(answeredLead(id) ?? {});
     // A refused lead goes out again even when its user saves the form unchanged.
     if (waiting?.refused !== undefined) saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));
-    else if (Object.keys(givenFields(fields)).length === 0) saved.set(given, { isWaiting: false });
+    else if (Object.keys(definedFields(fields)).length === 0) saved.set(given, { isWaiting: false });
     else if (isPendingId(id) && !waiting) saved.set(given, { isWaiting: false, refusal: unknownLead() });
     else saves.set(given, { id, name, time: now(), parts: [changePart(fields)] });
   }
@@ -193,7 +193,8 @@ function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
  */
 export const deleteLocalOutcallCustomer = (id: string): Promise<void> =>
   markingChange(async () => {
-    if ((await getAppMode()) === 'offline' || (await isKeptLead())({ id })) return removeLeadsOnPhone([id]);
+    if ((await getAppMode()) === 'offline' || (await privateLeadTest())({ id }))
+      return removeLeadsOnPhone([id]);
     if (!(await pendingLeads.dropCreate(id)) && !isPendingId(presentId(id))) {
       await deleteNetLead(presentId(id));
       await dropWaiting([presentId(id)]);
@@ -218,7 +219,7 @@ export const deleteLocalOutcallCustomers = (
   markingChange(async () => {
     const ids = given.map(trimmedText).filter(Boolean);
     if (ids.length === 0) return { deleted: [], skipped: 0 };
-    const isKept = (await getAppMode()) === 'offline' ? () => true : await isKeptLead();
+    const isKept = (await getAppMode()) === 'offline' ? () => true : await privateLeadTest();
     // Asks the backend first: if it refuses, nothing is deleted on the phone either.
     const gone = new Set(await deleteInNetwork(ids.filter((id) => !isKept({ id }))));
     const here = ids.filter((id) => isKept({ id }));

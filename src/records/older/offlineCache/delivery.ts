@@ -1,7 +1,7 @@
 import { sharedRun } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
 import { keyValue } from '@/platform/keyValue';
-import { firstPresent } from '@/records/base/fields';
+import { firstNonNull } from '@/records/base/fields';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { VisitFields } from '@/records/base/types';
 import {
@@ -10,7 +10,7 @@ import {
   deleteNetCustomer,
   denormNetCustomer,
   newTimelineBody,
-  placeOrder,
+  submitCustomerSave,
 } from '@/records/customers';
 import { sitePhotosPart } from '@/records/files/photoParts';
 import { refuseSealedText } from '@/records/base/sealedText';
@@ -49,15 +49,15 @@ async function sendCustomer(customer: OfflineCustomer): Promise<string> {
   refuseSealedText(body);
   const { id } = await createNetCustomer(body);
   const part = sitePhotosPart({ added: photos.filter((photo) => !there.includes(photo)) });
-  if (part) await placeOrder({ id, parts: [part] });
+  if (part) await submitCustomerSave({ id, parts: [part] });
   return id;
 }
 
 const visitFrom = (visit: OfflineVisit): VisitFields => ({
   ...visit,
-  visitType: firstPresent(visit, 'visitType', 'visit_type') as string,
-  visitDate: firstPresent(visit, 'visitDate', 'visit_date') as string,
-  nextVisitDate: firstPresent(visit, 'nextVisitDate', 'next_visit_date') as string,
+  visitType: firstNonNull(visit, 'visitType', 'visit_type') as string,
+  visitDate: firstNonNull(visit, 'visitDate', 'visit_date') as string,
+  nextVisitDate: firstNonNull(visit, 'nextVisitDate', 'next_visit_date') as string,
   images: readSitePhotos(visit.images),
 });
 

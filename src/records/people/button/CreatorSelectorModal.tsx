@@ -2,14 +2,14 @@ import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native'
 
 import { Icon } from '@/ui/basics/Icon';
 import { Text } from '@/ui/basics/Text';
-import { colors, hues, iconSize, space, TOUCH } from '@/ui/basics/theme';
+import { colors, hues, iconSize, MIN_TOUCH_SIZE, space } from '@/ui/basics/theme';
 import { Touchable } from '@/ui/basics/Touchable';
 import { Button } from '@/ui/controls/Button';
 import { ChipRow } from '@/ui/controls/chips';
 import { CardDialog } from '@/ui/overlay/CardDialog';
 
 import type { FilterOperations } from '../changes';
-import { type FilterChoices, groupsApart, type PickOption } from './choices';
+import { type FilterChoices, groupsWithDistinctNames, type PickOption } from './choices';
 import { type CreatorFilter, VIEW_SCOPES, type ViewScope } from '../filter';
 import { MultiPickList } from './MultiPickList';
 
@@ -53,7 +53,7 @@ function listUnder(scope: ViewScope | null, props: CreatorSelectorProps): ShownL
       return {
         title: '筛选 · 选择小组（可多选）',
         emptyText: '暂无小组数据',
-        items: groupsApart(props.groupOptions, props.teamOptions),
+        items: groupsWithDistinctNames(props.groupOptions, props.teamOptions),
         selected: props.selectedGroupIds,
         onToggle: props.onToggleGroup,
         onClear: props.onClearGroups,
@@ -161,9 +161,9 @@ function hintFor(scope: ViewScope | null, list: ShownList | null): string {
 
 const styles = StyleSheet.create({
   scopes: { paddingHorizontal: space.l },
-  hint: { flexDirection: 'row', alignItems: 'center', minHeight: TOUCH },
+  hint: { flexDirection: 'row', alignItems: 'center', minHeight: MIN_TOUCH_SIZE },
   hintText: { flex: 1 },
-  link: { minHeight: TOUCH, justifyContent: 'center', paddingLeft: space.m },
+  link: { minHeight: MIN_TOUCH_SIZE, justifyContent: 'center', paddingLeft: space.m },
   all: { paddingHorizontal: space.l, paddingBottom: space.s },
   page: { flexGrow: 1 },
   empty: {

@@ -2,12 +2,12 @@ import { apiFetch } from '@/core/backend/apiClient';
 import type { ApiEnvelope } from '@/core/backend/envelope';
 import { type AppMode, getAppModeOr } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { type Fields, firstTruthy, trimmedText } from '@/records/base/fields';
 
 import type { ScopeCap } from './config';
 import { getAllCreators } from '../creators';
 import { VIEW_SCOPES, type ViewScope } from '../filter';
-import { askUser, NOBODY_KNOWN, readDisplayName } from '../viewer';
+import { askUser, readDisplayName, UNNAMED_USER } from '../viewer';
 
 export interface PickOption {
   id: string;
@@ -83,7 +83,7 @@ const text = (value: unknown): string => (value == null ? '' : String(value));
 export const optionFrom = ({ id, name }: Fields): PickOption => ({ id: text(id), name: text(name) });
 export const groupFrom = (group: Fields): GroupOption => ({
   ...optionFrom(group),
-  teamId: text(firstFilled(group, 'teamId', 'team_id')),
+  teamId: text(firstTruthy(group, 'teamId', 'team_id')),
 });
 
 /**
@@ -110,9 +110,9 @@ async function loadScopes(cap: ScopeCap, show: Show): Promise<boolean> {
     return false;
   }
   if (!user) return false;
-  const hasGroup = Boolean(firstFilled(user, 'group_id', 'groupId'));
+  const hasGroup = Boolean(firstTruthy(user, 'group_id', 'groupId'));
   show({
-    accountScope: accountScopeOf(user.role, firstFilled(user, 'view_scope', 'viewScope')),
+    accountScope: accountScopeOf(user.role, firstTruthy(user, 'view_scope', 'viewScope')),
     scopeOptions: scopesFor(user.role, hasGroup, cap),
   });
   const loaded = await Promise.all([
@@ -123,7 +123,7 @@ async function loadScopes(cap: ScopeCap, show: Show): Promise<boolean> {
 }
 
 /** Adds `beside` to the names that occur more than once. */
-export function toldApart(options: readonly (PickOption & { beside: string })[]): PickOption[] {
+export function withDistinctNames(options: readonly (PickOption & { beside: string })[]): PickOption[] {
   const counts = new Map<string, number>();
   for (const { name } of options) counts.set(name, (counts.get(name) ?? 0) + 1);
   return options.map(({ id, name, beside }) => ({
@@ -133,14 +133,17 @@ export function toldApart(options: readonly (PickOption & { beside: string })[])
 }
 
 /** Different teams use the same names for their groups ("一组"). */
-export const groupsApart = (groups: readonly GroupOption[], teams: readonly PickOption[]): PickOption[] =>
-  toldApart(
+export const groupsWithDistinctNames = (
+  groups: readonly GroupOption[],
+  teams: readonly PickOption[],
+): PickOption[] =>
+  withDistinctNames(
     groups.map((group) => ({ ...group, beside: teams.find(({ id }) => id === group.teamId)?.name ?? '' })),
   );
 
 /** Converts people to options with the phone number as id. It is added to names that occur more than once. */
 export const creatorsFrom = (people: readonly Fields[]): PickOption[] =>
-  toldApart(
+  withDistinctNames(
     people
       .filter(({ phone }) => phone)
       .map(({ phone, name }) => ({
@@ -179,7 +182,7 @@ async function namesOnPhone(displayId: string): Promise<readonly PickOption[]> {
   } catch (error) {
     console.error('[FloatingFilterButton] Error loading creators:', error);
   }
-  return [{ id: NOBODY_KNOWN, name: NOBODY_KNOWN }];
+  return [{ id: UNNAMED_USER, name: UNNAMED_USER }];
 }
 
 /** Returns the people to pick from, always including the signed-in user. */

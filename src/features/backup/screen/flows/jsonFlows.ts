@@ -1,15 +1,15 @@
 import { readJsonChunked, writeJsonChunked } from '@/core/exchange/chunked/json';
 import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { shareFile } from '@/core/exchange/fileSharing';
-import { unlessFull } from '@/core/lib/errors';
+import { failureMessage } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
-import { dropPicked } from '@/platform/documentPicker/pickedCopy';
+import { deletePickedCopies } from '@/platform/documentPicker/pickedCopy';
 import { withMarkedPictures } from '@/records/customers';
 import { showAlert } from '@/ui/dialogs';
 
 import { type BackupData, countOf, type Member } from '../../data/backupData';
-import { prepareEvents } from '../../data/restoredEvents';
+import { prepareEventRestore } from '../../data/restoredEvents';
 import { isBackup } from '../../data/check';
 import { getAllLocalData } from '../../data/collecting';
 import { filesApartText, gapsOf, gapsText, notInCalendarText } from '../../data/gaps';
@@ -19,8 +19,8 @@ import { JSON_FOLDER } from '../../ownCopies';
 import type { DataScreen } from '../DataScreen';
 import { recordCountOf } from './counts';
 import {
-  askForLeads,
   CANCEL,
+  checkLeadPermission,
   emptyingPhone,
   guardServerDataSwitch,
   leaveMessage,
@@ -32,7 +32,7 @@ import {
 
 const askingToRetry = (title: string) => (error: unknown) => {
   console.error(`[WifiSync] ${title}:`, error);
-  showAlert(title, unlessFull(error, '请重试'));
+  showAlert(title, failureMessage(error, '请重试'));
 };
 
 export const handleExport = (screen: DataScreen): Promise<void> =>
@@ -40,7 +40,7 @@ export const handleExport = (screen: DataScreen): Promise<void> =>
 
 async function exportSnapshot(screen: DataScreen): Promise<void> {
   if (!(await guardServerDataSwitch(screen, 'export'))) return;
-  const withheld = await askForLeads(screen, 'export');
+  const withheld = await checkLeadPermission(screen, 'export');
   if (!withheld) return;
   screen.report(0, '正在收集数据...');
   screen.report(20, '正在收集数据...');
@@ -133,17 +133,17 @@ export const handleImport = (screen: DataScreen): Promise<void> =>
 
 async function offerModes(screen: DataScreen): Promise<void> {
   if (!(await guardServerDataSwitch(screen, 'import'))) return;
-  const withheld = await askForLeads(screen, 'import');
+  const withheld = await checkLeadPermission(screen, 'import');
   if (!withheld) return;
   const [file] = await pickDocuments({ types: [JSON_TYPE, 'text/plain', 'application/octet-stream', '*/*'] });
-  const whole = file && (await readBackup(file.uri).finally(() => dropPicked(file)));
+  const whole = file && (await readBackup(file.uri).finally(() => deletePickedCopies(file)));
   if (!file || !whole) return;
   const data = withoutMembers(whole, withheld.members);
   const recordCount = await recordCountOf(data);
 
   const importIn = async (mode: Mode) => {
     const isNetwork = (await getAppMode()) === 'network';
-    const restoreEvents = await prepareEvents();
+    const restoreEvents = await prepareEventRestore();
     const { result, name, message } = await mode(data, isNetwork);
     const gaps = notInCalendarText(await restoreEvents(data));
     await screen.addToHistory({

@@ -1,7 +1,7 @@
 import { isSharingAvailable, shareFile } from '@/core/exchange/fileSharing';
 import { getAppMode } from '@/core/session/connectionMode';
 import { pickDocuments } from '@/platform/documentPicker';
-import { dropPicked } from '@/platform/documentPicker/pickedCopy';
+import { deletePickedCopies } from '@/platform/documentPicker/pickedCopy';
 import { documentFolder } from '@/platform/fileSystem';
 import { isCameraUploadOnStrict } from '@/records/photos';
 import { showAlert } from '@/ui/dialogs';
@@ -71,7 +71,7 @@ async function restoreToPhone(note = ''): Promise<void> {
   const [file] = await pickDocuments({ types: [ZIP_TYPE] });
   if (!file) return;
   if (!file.uri) return showAlert('未选择文件', '请选择照片备份 ZIP');
-  const result = await importPhotosOnlyFromZip(file.uri).finally(() => dropPicked(file));
+  const result = await importPhotosOnlyFromZip(file.uri).finally(() => deletePickedCopies(file));
   if (!result.hasManifest && result.restored + result.skippedFiles === 0) {
     throw new Error('文件里没有照片，请选择本应用导出的照片备份 ZIP');
   }
@@ -83,6 +83,6 @@ async function uploadToServer(): Promise<void> {
   if (picked.length === 0) return;
   const files = picked.filter(({ uri }) => uri);
   if (files.length === 0) return showAlert('未选择文件', '请选择至少一张照片或照片备份 ZIP');
-  const { uploaded, relinked } = await uploadPhotos(files).finally(() => dropPicked(...files));
+  const { uploaded, relinked } = await uploadPhotos(files).finally(() => deletePickedCopies(...files));
   showAlert('导入成功', `已上传 ${uploaded} 个文件${relinked > 0 ? `，自动回填 ${relinked} 条` : ''}`);
 }

@@ -1,7 +1,7 @@
 import { isRecord } from '@/core/lib/json';
 import { getNetUser } from '@/core/session/netToken';
 import { isAdministrator } from '@/core/session/roles';
-import { firstGiven } from '@/records/base/fields';
+import { firstNonEmpty } from '@/records/base/fields';
 import { isRemoteAddress, readStoredList } from '@/records/base/sitePhotos';
 import { importBackup, type ImportOptions, type ImportOwner } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
@@ -70,7 +70,7 @@ function offerModes(screen: DataScreen, rows: Divided, owner: ImportOwner): void
 async function teamToOffer(): Promise<string | null> {
   const user = await getNetUser().catch(() => null);
   if (!isAdministrator(user?.role)) return null;
-  const team = firstGiven({ ...user }, 'team_id', 'teamId');
+  const team = firstNonEmpty({ ...user }, 'team_id', 'teamId');
   return team === undefined ? null : String(team);
 }
 

@@ -52,7 +52,10 @@ interface Withheld {
  * Asks the backend whether leads have to be left out, since it may allow only customers. Returns null if it
  * can't be reached, after telling the user.
  */
-export async function askForLeads(screen: DataScreen, kind: 'export' | 'import'): Promise<Withheld | null> {
+export async function checkLeadPermission(
+  screen: DataScreen,
+  kind: 'export' | 'import',
+): Promise<Withheld | null> {
   const nothing = { members: [], note: '' };
   if ((await getAppMode()) !== 'network') return nothing;
   const { allowed, reason, msg } = await checkDataioPermission('leads', kind);

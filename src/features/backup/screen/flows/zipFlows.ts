@@ -3,7 +3,7 @@ import { shareFile } from '@/core/exchange/fileSharing';
 import { getAppMode } from '@/core/session/connectionMode';
 import { copyText } from '@/platform/clipboard';
 import { pickDocuments } from '@/platform/documentPicker';
-import { dropPicked } from '@/platform/documentPicker/pickedCopy';
+import { deletePickedCopies } from '@/platform/documentPicker/pickedCopy';
 import { writtenReason } from '@/records/base/writtenReason';
 import { showAlert } from '@/ui/dialogs';
 
@@ -18,8 +18,8 @@ import { COPY_FOLDER, lastPartOf, ZIP_TYPE } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
 import { importZipToServer } from './serverImport';
 import {
-  askForLeads,
   CANCEL,
+  checkLeadPermission,
   emptyingPhone,
   guardServerDataSwitch,
   leaveMessage,
@@ -66,7 +66,7 @@ export const handleExportZIP = (screen: DataScreen): Promise<void> =>
 
 async function exportArchive(screen: DataScreen): Promise<void> {
   if (!(await guardServerDataSwitch(screen, 'export'))) return;
-  const withheld = await askForLeads(screen, 'export');
+  const withheld = await checkLeadPermission(screen, 'export');
   if (!withheld) return;
   screen.report(0, '准备导出...');
   const backup = await exportBackupToLocal(screen.showProgress, withheld.members);
@@ -114,9 +114,9 @@ async function offerModes(screen: DataScreen): Promise<void> {
   const [file] = await pickDocuments({ types: [ZIP_TYPE] });
   if (!file) return;
   if ((await getAppMode()) === 'network') {
-    return importZipToServer(screen, file.uri).finally(() => dropPicked(file));
+    return importZipToServer(screen, file.uri).finally(() => deletePickedCopies(file));
   }
-  const drop = () => dropPicked(file);
+  const drop = () => deletePickedCopies(file);
   const start = (mode: ImportMode) => () =>
     screen.whileBusy(
       'import',

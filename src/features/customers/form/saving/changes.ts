@@ -10,22 +10,22 @@ import { type EditedCustomer, ownNote } from '../openForm';
 export interface FormChange {
   form: CustomerForm;
   /** The form without the user's changes. */
-  untouched: CustomerForm;
+  baseline: CustomerForm;
   edited: EditedCustomer | null;
   /** Changes by the user, without the form's suggestions. */
   entered: FormChanges;
 }
 
-export const isNewNote = ({ form, untouched, edited }: Omit<FormChange, 'entered'>): boolean =>
-  ownNote(form, edited) !== '' && ownNote(form, edited) !== ownNote(untouched, edited);
+export const isNewNote = ({ form, baseline, edited }: Omit<FormChange, 'entered'>): boolean =>
+  ownNote(form, edited) !== '' && ownNote(form, edited) !== ownNote(baseline, edited);
 
 /** Returns the fields to save: all of a new customer, otherwise those that the user has changed. */
-export function recordChanges({ form, untouched, edited }: FormChange): CustomerFields {
+export function recordChanges({ form, baseline, edited }: FormChange): CustomerFields {
   const written = (given: CustomerForm) => customerFrom({ ...given, content: ownNote(given, edited) });
   const all = written(form);
   // A record that is itself the draft hasn't been saved yet, so all fields are needed.
   if (!edited || (edited.isDraft && !edited.draftOf)) return all;
-  const changes = changedFields(all, written(untouched), FIELDS_TOGETHER);
+  const changes = changedFields(all, written(baseline), FIELDS_TOGETHER);
   // Photos go one by one, since a colleague may have added others.
   delete changes.site_photos;
   return changes;

@@ -14,7 +14,7 @@ import type { FormScreen } from '../FormSession';
 type Screen = Pick<FormScreen, 'alert' | 'open'>;
 
 /** Returns the duplicate checks: against the customers on this phone, and against those of colleagues. */
-export const doubtsAbout = (form: CustomerForm, newId: string, screen: Screen): Doubt[] => [
+export const duplicateChecks = (form: CustomerForm, newId: string, screen: Screen): Doubt[] => [
   async () => {
     // A phone number may occur only in unfinished changes.
     const { customers } = await readCustomerList(undefined, { unfinishedChanges: true });

@@ -17,7 +17,13 @@ import { sitePhotosPart } from '@/records/files/photoParts';
 import { conversionPart, markOutcallDirty } from '@/records/leads';
 import { BINDING_PART, bindingPart } from '@/records/photos';
 import { type Doubt, type Part, type PartFailure, PATIENCE_MS, savedText } from '@/records/queue';
-import { getCalendarSyncMap, isSynced, noteAgreed, readFollowUpState, settles } from '@/records/reminders';
+import {
+  getCalendarSyncMap,
+  isSynced,
+  readFollowUpState,
+  saveArrangedTime,
+  settlesFollowUp,
+} from '@/records/reminders';
 import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { type CustomerForm, regionOf } from '../customerFormState';
@@ -65,7 +71,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   const isChanged = isUnsent || Object.keys(fields).length + visits.length + parts.length > 0;
   const options = { name: nameOf(form), newId, doubts, parts };
   if (edited && !edited.isNew && fields.follow_up_date)
-    await noteAgreed(edited.draftOf ?? edited.id, fields.follow_up_date);
+    await saveArrangedTime(edited.draftOf ?? edited.id, fields.follow_up_date);
   // Runs in parallel with the save, so that the user doesn't wait twice.
   const isDue = needsEvent(save, fields);
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
@@ -114,11 +120,11 @@ function fieldsOf(save: Save): CustomerFields {
 
 /** Returns the entries that the save adds to the customer's visit history. */
 function entriesOf(save: Save): VisitFields[] {
-  const { form, untouched, edited, savedAt } = save;
+  const { form, baseline, edited, savedAt } = save;
   const isFirst = !edited || edited.isNew;
   const entries: VisitFields[] = [];
-  if (!isFirst && untouched.status !== form.status) {
-    const content = `客户状态：${untouched.status} → ${form.status}`;
+  if (!isFirst && baseline.status !== form.status) {
+    const content = `客户状态：${baseline.status} → ${form.status}`;
     entries.push({ visitDate: savedAt, visitType: STATUS_ENTRY, content });
   }
   const content = ownNote(form, edited);
@@ -200,15 +206,15 @@ const IN_EVENT = ['shopSignName', 'companyName', 'contactName', 'phone', 'addres
 /** Updates the phone's calendar to match the next follow-up. Returns the success message. */
 async function planFollowUp(
   id: string,
-  { form, untouched, edited }: Save,
+  { form, baseline, edited }: Save,
   visits: readonly VisitFields[],
   isDue: boolean,
 ): Promise<string> {
-  const isSettled = visits.some((visit) => settles({ id, ...visit }, form.followUpDate));
+  const isSettled = visits.some((visit) => settlesFollowUp({ id, ...visit }, form.followUpDate));
   const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
   if (!isDue || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
     if (!hasSchedule || isDue) await removeFollowUpEvent(id, edited?.calendarEventId);
-    else if (IN_EVENT.some((field) => form[field] !== untouched[field]))
+    else if (IN_EVENT.some((field) => form[field] !== baseline[field]))
       await correctFollowUpEvent(eventFor(id, form, edited), edited?.calendarEventId);
     return edited ? '编辑成功' : '创建成功';
   }

@@ -30,7 +30,7 @@ export async function saveCustomerFormDraft(order: DraftOrder): Promise<void> {
   const { latitude, longitude, reach, formerAddress, syncsCalendar, visitDate } = form;
   const draft: DraftForm = {
     origin,
-    untouched: changedFields(noted(order.untouched), form),
+    baseline: changedFields(noted(order.baseline), form),
     suggested: Object.keys(suggested) as (keyof CustomerForm)[],
     more: { latitude, longitude, reach, formerAddress, syncsCalendar, ...(isDated && { visitDate }) },
   };

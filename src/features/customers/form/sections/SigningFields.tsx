@@ -10,7 +10,7 @@ import { Button, IconButton, space, SwitchRow, TextField } from '@/ui';
 import { useField, useFormFields } from '../FormContext';
 import {
   accountNumber,
-  chosenEnd,
+  chosenContractEnd,
   chosenPricingMode,
   chosenProcess,
   percentage,
@@ -61,7 +61,7 @@ export function SigningFields({ isOurs }: { isOurs: boolean }) {
 
 export function ContractEndField(props: Omit<FormDateProps, 'name'>) {
   const fields = useFormFields();
-  return <FormDate {...props} name="contractExpiryDate" enter={(day) => chosenEnd(day, fields)} />;
+  return <FormDate {...props} name="contractExpiryDate" enter={(day) => chosenContractEnd(day, fields)} />;
 }
 
 type RenewalFieldsProps = { enterProcess?: FormChoiceProps['enter']; date: Partial<FormDateProps> };

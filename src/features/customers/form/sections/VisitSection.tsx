@@ -23,7 +23,7 @@ export function VisitSection({ needsNote, onStatusChange }: VisitSectionProps) {
   const status = useField('status');
   const view = useFormView();
   // A new status also adds or removes fields above it.
-  useLayoutEffect(() => view.settle(), [view, status]);
+  useLayoutEffect(() => view.restorePosition(), [view, status]);
   return (
     <FormSection title="跟进安排" icon="calendar-days">
       <FormChoice
@@ -37,7 +37,7 @@ export function VisitSection({ needsNote, onStatusChange }: VisitSectionProps) {
       <FormChoice
         name="status"
         choose={(value) => {
-          view.hold('status');
+          view.rememberPosition('status');
           onStatusChange(value);
         }}
         label="客户状态"

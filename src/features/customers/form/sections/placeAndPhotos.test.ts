@@ -17,7 +17,7 @@ process.env.EXPO_PUBLIC_OUTSIDE_BASE = outside.url;
 const { collectWatermarkInfo, locate, photograph, pickPhotos } = await import('./placeAndPhotos');
 const { COMPLETE, openFormForTests, quiet } = await import('../testing');
 const { typedAddress } = await import('../formRules');
-const { settledSpot, spotOf } = await import('@/features/maps');
+const { spotToSave, spotOf } = await import('@/features/maps');
 const { getUserLocation } = await import('@/core/location/location');
 const { readLocalCustomersRaw } = await import('@/records/customers');
 
@@ -117,7 +117,7 @@ it('keeps an address typed while locating, together with the position found', as
   release();
   await locating;
   expect(fields.current().address).toBe('胜利路 2 号');
-  expect(settledSpot(fields.current())?.latitude).toBeCloseTo(39.47, 1);
+  expect(spotToSave(fields.current())?.latitude).toBeCloseTo(39.47, 1);
 });
 
 it('keeps an address replaced during the address lookup, and drops the position found', async () => {
@@ -267,7 +267,7 @@ it.each([
   release();
   await delay(20);
   expect(fields.current().address).toBe('胜利路 2 号');
-  await expect.poll(() => settledSpot(fields.current())?.latitude ?? null).toEqual(latitude);
+  await expect.poll(() => spotToSave(fields.current())?.latitude ?? null).toEqual(latitude);
 });
 
 it('reports a failed location and leaves the form unchanged', async () => {

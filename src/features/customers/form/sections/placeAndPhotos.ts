@@ -1,13 +1,13 @@
 import type { Coordinates } from '@/core/location/gcj02';
 import { getPresentLocation, isLocationPermissionDenied, refreshLocation } from '@/core/location/location';
-import { closer, spotIn } from '@/core/location/spots';
+import { betterSpot, spotIn } from '@/core/location/spots';
 import {
   cleanAddress,
   type PickedLocation,
   placeFoundAt,
   reverseGeocode,
-  settledSpot,
   spotOf,
+  spotToSave,
 } from '@/features/maps';
 import {
   addWatermarkToPhoto,
@@ -48,7 +48,7 @@ const foundAddress = (address: string): FormChanges => ({
 /** Fills in the phone's position and its address. */
 export async function locate(fields: FormFields, alert: AlertOperations): Promise<void> {
   const before = fields.current();
-  const fill = fields.awaiting();
+  const fill = fields.prepareLateFill();
   const known = await getPresentLocation();
   // The user needs a position now: ask again for a refused permission, or repeat a failed search.
   const isTriable = isLocationPermissionDenied() || known.timestamp !== undefined;
@@ -64,7 +64,7 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
   const isTyped = typed !== before.address && latitude === before.latitude;
   if (isTyped) fields.change((form) => placeFoundAt(form, here));
   // A typed address is better than the one of a radio mast.
-  const spot = isTyped ? null : settledSpot(fields.current());
+  const spot = isTyped ? null : spotToSave(fields.current());
   const address = spot && (await addressAt(spot));
   if (address) fill(foundAddress(address));
   else showToast({ kind: 'success', title: '定位成功' });
@@ -87,13 +87,13 @@ export function takePickedPlace(fields: FormFields, { latitude, longitude, addre
  * one nearby. For an album photo, an address counts more than the phone's position.
  */
 export async function collectWatermarkInfo(fields: FormFields, isFromAlbum = false) {
-  const isWanted = (form: CustomerForm) => !settledSpot(form) && !(isFromAlbum && form.address.trim());
+  const isWanted = (form: CustomerForm) => !spotToSave(form) && !(isFromAlbum && form.address.trim());
   if (isWanted(fields.current())) {
     const found = await getPresentLocation().catch(() => null);
     if (found && !found.isFallback) {
       const here = spotIn(isFromAlbum ? { ...found, reach: ALBUM_METRES } : found)!;
       fields.change((form) =>
-        isWanted(form) && closer(here, spotOf(form)) === here ? placeFoundAt(form, here) : {},
+        isWanted(form) && betterSpot(here, spotOf(form)) === here ? placeFoundAt(form, here) : {},
       );
     }
   }
@@ -114,7 +114,7 @@ export async function addPhotos(
   isFromAlbum = false,
 ): Promise<void> {
   const photos = picking.then((picked) => picked.map(({ uri }) => uri));
-  await fields.arrival('sitePhotos', photos);
+  await fields.addPicked('sitePhotos', photos);
   void mark(fields, await photos, isFromAlbum);
 }
 

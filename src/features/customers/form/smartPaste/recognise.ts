@@ -1,5 +1,5 @@
 import { digitsOf } from '@/core/exchange/spreadsheet';
-import { givenFields } from '@/records/base/fields';
+import { definedFields } from '@/records/base/fields';
 import { leadingNumber } from '@/records/vocabulary/typedNumbers';
 import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 
@@ -167,7 +167,7 @@ export function recogniseCustomer(
   const isOther = Boolean(form.phone && phone && phone !== form.phone && isOfSame);
   // A person named without a number, such as 李会计, doesn't replace a contact who has one.
   const isContactKnown = isOther || Boolean(form.contactName && form.phone && !phone);
-  const found = givenFields<FormChanges>({
+  const found = definedFields<FormChanges>({
     ...placeIn(text, address, form),
     phone: isOther ? undefined : phone,
     companyName: organisation,

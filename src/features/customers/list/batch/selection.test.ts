@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 
-import { NOTHING_SELECTED, toggleCustomer, toggleMany, without } from './selection';
+import { deselect, NOTHING_SELECTED, toggleCustomer, toggleMany } from './selection';
 
 const ALL = ['a', 'b', 'c'];
 const PAGE = ['a', 'b'];
@@ -21,5 +21,5 @@ it('the page box and the select-all box add or remove their customers independen
 });
 
 it('deleted customers are no longer selected', () => {
-  expect([...without(toggleMany(NOTHING_SELECTED, 'hasAll', ALL), ['b']).ids]).toEqual(['a', 'c']);
+  expect([...deselect(toggleMany(NOTHING_SELECTED, 'hasAll', ALL), ['b']).ids]).toEqual(['a', 'c']);
 });

@@ -37,14 +37,14 @@ export function toggleMany(
 }
 
 /** Removes deleted customers from the selection. */
-export function without({ ids }: Selection, gone: readonly string[]): Selection {
+export function deselect({ ids }: Selection, gone: readonly string[]): Selection {
   const left = new Set(ids);
   for (const id of gone) left.delete(id);
   return { ids: left, hasPage: false, hasAll: false };
 }
 
 /** Keeps a customer created offline selected when the backend has given it another id. */
-export function followSent(selection: Selection, listed: () => readonly string[]): Selection {
+export function withBackendIds(selection: Selection, listed: () => readonly string[]): Selection {
   const ids = [...selection.ids];
   if (ids.every((id) => presentId(id) === id)) return selection;
   const known = new Set(listed());

@@ -8,7 +8,7 @@ import { useAlert } from '@/ui';
 
 import type { CustomerCardItem } from '../cards/cardItem';
 import type { CustomerList } from '../CustomerList';
-import { followSent, NOTHING_SELECTED, toggleCustomer, toggleMany, without } from './selection';
+import { deselect, NOTHING_SELECTED, toggleCustomer, toggleMany, withBackendIds } from './selection';
 
 const block = ({ shop_sign_name, contact_name, phone, route, address }: CustomerCardItem) =>
   [`门头：${shop_sign_name}`, `联系人：${contact_name}`, `电话：${phone}`, `地址：${route}${address}`].join(
@@ -24,7 +24,7 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
   const [batchMode, setBatchMode] = useState(false);
   const [selection, setSelection] = useState(NOTHING_SELECTED);
   useEffect(
-    () => list.subscribe(() => setSelection((present) => followSent(present, list.matchingIds))),
+    () => list.subscribe(() => setSelection((present) => withBackendIds(present, list.matchingIds))),
     [list],
   );
 
@@ -56,7 +56,7 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
       void list.refresh('changed').then(() => {
         const left = new Set(list.matchingIds());
         setSelection((present) =>
-          without(
+          deselect(
             present,
             before.filter((id) => !left.has(id)),
           ),

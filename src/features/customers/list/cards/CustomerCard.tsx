@@ -17,9 +17,9 @@ import {
   hues,
   Icon,
   ListCard,
+  MIN_TOUCH_SIZE,
   space,
   Text,
-  TOUCH,
   Touchable,
 } from '@/ui';
 
@@ -215,8 +215,8 @@ const styles = StyleSheet.create({
   shrink: { flexShrink: 1 },
   copy: {
     ...reach(11, 11),
-    height: TOUCH,
-    width: TOUCH,
+    height: MIN_TOUCH_SIZE,
+    width: MIN_TOUCH_SIZE,
     marginRight: -space.s,
     paddingLeft: 11,
     justifyContent: 'center',

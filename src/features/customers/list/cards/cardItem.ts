@@ -1,6 +1,6 @@
 import { isDraftCustomer } from '@/records/activity/activityOrder';
 import { storedRemark } from '@/records/base/customerFields';
-import { firstPresent, firstText } from '@/records/base/fields';
+import { firstNonNull, firstText } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
 import { DRAFT_STATUS } from '@/records/customers';
 
@@ -66,7 +66,7 @@ export function cardItemFrom(customer: Customer, areVisitsKnown: boolean): Custo
     renewal_status: optional('renewal_status'),
     renewal_date: optional('renewal_date'),
     contract_process: optional('contract_process'),
-    monthly_volume: (firstPresent(customer, 'monthly_volume') as string | number | undefined) ?? undefined,
+    monthly_volume: (firstNonNull(customer, 'monthly_volume') as string | number | undefined) ?? undefined,
     notes: storedRemark(customer) || undefined,
     follow_up_date: optional('follow_up_date'),
     follow_up_time: optional('follow_up_time'),

@@ -4,7 +4,7 @@ import { reasonOf } from '@/core/lib/errors';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { openAmapSearch } from '@/features/maps';
 import { copyText } from '@/platform/clipboard';
-import { answerCustomerPick, customersBehind, isDraftStatus, isPickingCustomer } from '@/records/customers';
+import { answerCustomerPick, customerIdsOfRows, isDraftStatus, isPickingCustomer } from '@/records/customers';
 import { deleteCustomer } from '@/records/removal';
 import { buildCustomerCopyText } from '@/records/vocabulary/copyText';
 import { useAddressDialog, useAlert } from '@/ui';
@@ -24,7 +24,7 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
 
   /** Unfinished changes lead to their customer: a visit recorded for them would be lost with them. */
   const customerIdOf = async ({ id, status }: CustomerCardItem): Promise<string> =>
-    isDraftStatus(status) ? (await customersBehind([id]))[0]! : id;
+    isDraftStatus(status) ? (await customerIdsOfRows([id]))[0]! : id;
 
   const openDetail = async (row: CustomerCardItem) =>
     router.push('/customer-detail', { id: await customerIdOf(row) });

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { RegionPicker } from '@/core/fields/RegionPicker';
-import { filedRegion, longRegionName } from '@/records/vocabulary/regionFilter';
+import { longRegionName, storedRegionName } from '@/records/vocabulary/regionFilter';
 import {
   BUSINESS_TYPE_OPTIONS,
   FORMAL_CUSTOMER_STATUS_OPTIONS,
@@ -46,7 +46,7 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
     if (time === CUSTOM_TIME && !isKept) setPicker('dates');
     void onNarrow({ time });
   };
-  const applyRegionFilter = (answer: string) => void onNarrow({ route: filedRegion(answer) });
+  const applyRegionFilter = (answer: string) => void onNarrow({ route: storedRegionName(answer) });
   return (
     <View style={styles.rows}>
       <View style={styles.row}>

@@ -1,6 +1,6 @@
 import { dateKeyToLocal, todayKey, todayKeyPlus, toLocalDateKey } from '@/core/lib/dateKeys';
 import { type DayWindow, isInWindow, monthWindow, weekWindow } from '@/core/lib/dayWindows';
-import { type Fields, firstFilled, firstText } from '@/records/base/fields';
+import { type Fields, firstText, firstTruthy } from '@/records/base/fields';
 import { dayOf, timeOf } from '@/records/base/times';
 import { SIGNED_WORDS } from '@/records/vocabulary/vocabularies';
 
@@ -45,20 +45,23 @@ function activityDay(customer: Fields): string {
 export function latestActivityDay(customer: Fields): string {
   const times = [
     customer.last_visit_at,
-    firstFilled(customer, 'updated_at', 'updatedAt'),
-    firstFilled(customer, 'created_at', 'createdAt'),
+    firstTruthy(customer, 'updated_at', 'updatedAt'),
+    firstTruthy(customer, 'created_at', 'createdAt'),
   ].map(timeOf);
   return toLocalDateKey(Math.max(...times.filter((time) => !Number.isNaN(time))));
 }
 
 /** Returns the day by which the statistics count updated customers. */
 const changeDay = (customer: Fields): string =>
-  dayOf(firstFilled(customer, 'updated_at', 'updatedAt', 'created_at', 'createdAt'));
+  dayOf(firstTruthy(customer, 'updated_at', 'updatedAt', 'created_at', 'createdAt'));
 
 /** Returns the test for a time window. For a figure of the statistics, the day of the last change counts. */
-export function inVisitTimeWindow(filter: TimeFilter, isOfFigure = false): (customer: Fields) => boolean {
+export function inVisitTimeWindow(
+  filter: TimeFilter,
+  isFromStatistics = false,
+): (customer: Fields) => boolean {
   const window = visitTimeWindow(filter);
-  const judgedDay = isOfFigure ? changeDay : activityDay;
+  const judgedDay = isFromStatistics ? changeDay : activityDay;
   return (customer) => {
     const day = judgedDay(customer);
     return window ? isInWindow(day, window) : day !== '';

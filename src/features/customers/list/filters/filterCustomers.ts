@@ -1,5 +1,5 @@
 import { SEARCHED, storedRemark } from '@/records/base/customerFields';
-import { type Fields, firstFilled, lookUp } from '@/records/base/fields';
+import { type Fields, firstTruthy, lookUp } from '@/records/base/fields';
 import { bareNumber, holdsNumber } from '@/records/base/phoneSearch';
 import type { Customer, Visit } from '@/records/base/types';
 import { hasVisitOf, type VisitKind, visitKind } from '@/records/customers';
@@ -48,7 +48,7 @@ function notedTest(note: string, visits: readonly Visit[]): Test {
   const noted = new Set(
     visits
       .filter((visit) => holds(visit.content, wanted) && visitKind(visit))
-      .map((visit) => firstFilled(visit, 'customer_id', 'customerId')),
+      .map((visit) => firstTruthy(visit, 'customer_id', 'customerId')),
   );
   return ({ id }) => noted.has(id);
 }
@@ -103,14 +103,14 @@ export interface FilterContext {
   visits: readonly Visit[];
   areVisitsKnownOf: (customerId: string) => boolean;
   /** The filter belongs to a figure of the statistics, and has to match the customers counted there. */
-  isOfFigure?: boolean;
+  isFromStatistics?: boolean;
 }
 
 /** Returns the matching customers in their order. They need the figures of their visits (`addFigures`). */
 export function filterCustomers(
   customers: readonly Customer[],
   filter: CustomerFilter,
-  { people, visits, areVisitsKnownOf, isOfFigure }: FilterContext,
+  { people, visits, areVisitsKnownOf, isFromStatistics }: FilterContext,
 ): readonly Customer[] {
   const { status, businessType, time, renewalStatus, contractProgress } = filter;
   const { contractExpiry, renewalDate, visitNote } = filter;
@@ -118,26 +118,26 @@ export function filterCustomers(
   const renewal = renewalWindow(renewalDate);
   const tests: (Test | null | '' | false)[] = [
     // Figures count customers, not their unfinished changes.
-    isOfFigure ? ({ draft_of }) => !draft_of : null,
+    isFromStatistics ? ({ draft_of }) => !draft_of : null,
     needsPersonalData(filter) && personalTest(filter).fits,
     status && ((customer) => (customer.status || '待跟进') === status),
     businessType &&
       ((customer) =>
-        (firstFilled(customer, 'business_type', 'businessType') ?? UNCLASSIFIED) === businessType),
+        (firstTruthy(customer, 'business_type', 'businessType') ?? UNCLASSIFIED) === businessType),
     (filter.visitType || filter.visitCount) && (({ id }) => areVisitsKnownOf(id)),
     visitTypeTest(filter.visitType),
-    time && inVisitTimeWindow(filter, isOfFigure),
-    !people.isEverybody && people.owned,
+    time && inVisitTimeWindow(filter, isFromStatistics),
+    !people.isEverybody && people.isOwnerShown,
     visitCountTest(filter.visitCount),
     renewalStatus &&
       ((customer) =>
-        (firstFilled(customer, 'renewal_status', 'renewalStatus') ?? NOT_RENEWED) === renewalStatus),
+        (firstTruthy(customer, 'renewal_status', 'renewalStatus') ?? NOT_RENEWED) === renewalStatus),
     contractProgress &&
       ((customer) =>
-        (firstFilled(customer, 'contract_process', 'contractProcess', 'contract_progress') ?? NOT_SIGNED) ===
+        (firstTruthy(customer, 'contract_process', 'contractProcess', 'contract_progress') ?? NOT_SIGNED) ===
         contractProgress),
     contractExpiry && ((customer) => dateIsIn(customer.contract_expiry_date, expiry)),
-    renewalDate && ((customer) => dateIsIn(firstFilled(customer, 'renewal_date', 'renewalDate'), renewal)),
+    renewalDate && ((customer) => dateIsIn(firstTruthy(customer, 'renewal_date', 'renewalDate'), renewal)),
     visitNote && notedTest(visitNote, visits),
   ];
   const used = tests.filter((test): test is Test => Boolean(test));

@@ -1,5 +1,5 @@
 import { sharedRun } from '@/core/lib/async';
-import { presentAccount } from '@/core/session/account';
+import { currentAccount } from '@/core/session/account';
 import { textEntry } from '@/core/storage/textEntry';
 import { dropSavedKeyword } from '@/records/customers';
 
@@ -12,7 +12,7 @@ const searcher = textEntry('customer_search_account');
 /** Deletes the searches of another account, since they contain names and numbers of customers. */
 export const dropSearchesOfOthers = sharedRun(async (): Promise<void> => {
   try {
-    const present = await presentAccount();
+    const present = await currentAccount();
     const last = await searcher.readStrict();
     if (last === present) return;
     if (last) await Promise.all([dropSavedKeyword(), saveSearchHistory([]), storedHistory.remove()]);

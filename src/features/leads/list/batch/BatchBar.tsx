@@ -5,7 +5,7 @@ import { SelectionBar } from '@/ui';
 
 import { type LeadList, PAGE_SIZE } from '../LeadList';
 import { BatchEditDialog } from './BatchEditDialog';
-import { areAllIn, type LeadBatch } from './LeadBatch';
+import { areAllSelected, type LeadBatch } from './LeadBatch';
 
 interface BatchBarProps {
   list: LeadList;
@@ -17,7 +17,11 @@ export function BatchBar({ list, batch, onLookUp }: BatchBarProps) {
   const { matches, rows } = useWatched(list);
   const { selected } = useWatched(batch);
   const [isEditing, setEditing] = useState(false);
-  const [hasAll, hasPage, total] = [areAllIn(selected, matches), areAllIn(selected, rows), matches.length];
+  const [hasAll, hasPage, total] = [
+    areAllSelected(selected, matches),
+    areAllSelected(selected, rows),
+    matches.length,
+  ];
   return (
     <>
       <SelectionBar

@@ -39,10 +39,10 @@ interface BatchState {
 
 const idsOf = (leads: readonly Lead[]) => leads.map(({ id }) => id);
 
-export const areAllIn = (selected: ReadonlySet<string>, leads: readonly Lead[]): boolean =>
+export const areAllSelected = (selected: ReadonlySet<string>, leads: readonly Lead[]): boolean =>
   hasEach(selected, idsOf(leads));
 
-function agreesToWrite(count: number, field: BatchField): Promise<boolean> {
+function confirmBatchEdit(count: number, field: BatchField): Promise<boolean> {
   const label = BATCH_FIELDS.find(({ value }) => value === field)!.label;
   return new Promise((resolve) => {
     const refuse = () => resolve(false);
@@ -62,11 +62,11 @@ function agreesToWrite(count: number, field: BatchField): Promise<boolean> {
 export class LeadBatch extends Watched<BatchState> {
   constructor(private readonly list: LeadList) {
     super({ batchMode: false, selected: new Set(), isDeleting: false });
-    list.subscribe(() => this.followSentLeads());
+    list.subscribe(() => this.updateSelectedIds());
   }
 
   /** Keeps a lead selected when the backend has given it another ID. */
-  private followSentLeads(): void {
+  private updateSelectedIds(): void {
     const ids = [...this.current().selected];
     const present = ids.map((id) => (presentId(id) === id ? id : (this.list.find(id)?.id ?? id)));
     if (present.some((id, place) => id !== ids[place])) this.change({ selected: new Set(present) });
@@ -78,7 +78,7 @@ export class LeadBatch extends Watched<BatchState> {
 
   readonly toggleAllPages = (): void => {
     const { matches } = this.list.current();
-    const wanted = areAllIn(this.current().selected, matches) ? [] : matches;
+    const wanted = areAllSelected(this.current().selected, matches) ? [] : matches;
     this.change({ selected: new Set(idsOf(wanted)) });
   };
 
@@ -109,7 +109,7 @@ export class LeadBatch extends Watched<BatchState> {
       showAlert('提示', '没有符合当前筛选条件的客户');
       return false;
     }
-    if (!(await agreesToWrite(ids.length, field))) return false;
+    if (!(await confirmBatchEdit(ids.length, field))) return false;
     const patch = { [field]: value };
     const saved = await updateLocalOutcallCustomers(new Map(ids.map((id) => [id, patch]))).catch(
       (error: unknown) => {

@@ -14,11 +14,11 @@ import {
   Icon,
   type IconName,
   ListCard,
+  MIN_TOUCH_SIZE,
   radius,
   space,
   Text,
   type Tone,
-  TOUCH,
   Touchable,
 } from '@/ui';
 
@@ -240,7 +240,7 @@ function FootButton({ icon, tone, label, onPress }: Pressed & { icon: IconName; 
 const PILL_REACH = { top: space.s, bottom: space.s };
 const LINE = 22;
 /** How far a button's touch area extends beyond its line of text, without taking up space. */
-const REACH = (TOUCH - LINE) / 2;
+const REACH = (MIN_TOUCH_SIZE - LINE) / 2;
 
 const styles = StyleSheet.create({
   mark: {
@@ -259,8 +259,8 @@ const styles = StyleSheet.create({
   shrink: { flexShrink: 1 },
   rest: { flexGrow: 1 },
   headButton: {
-    width: TOUCH - space.xs,
-    height: TOUCH,
+    width: MIN_TOUCH_SIZE - space.xs,
+    height: MIN_TOUCH_SIZE,
     marginVertical: -REACH,
     alignItems: 'center',
     justifyContent: 'center',
@@ -295,7 +295,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     gap: 6,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
   },
   saving: {
     position: 'absolute',

@@ -1,4 +1,4 @@
-import { firstFilled, hasValue, trimmedText } from '@/records/base/fields';
+import { firstTruthy, hasValue, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { formatKwh, formatLeadUsageWan, leadMonthlyKwh } from '@/records/vocabulary/usage';
 
@@ -21,7 +21,7 @@ export function cardPrice({ price_mode, fixed_price, peak_price, flat_price, val
 }
 
 export const noteLine = (lead: Lead, lastNote = ''): string =>
-  trimmedText(firstFilled(lead, 'last_note', 'notes', 'remark', 'followup_notes') ?? lastNote);
+  trimmedText(firstTruthy(lead, 'last_note', 'notes', 'remark', 'followup_notes') ?? lastNote);
 
 /** What "复制客户资料" copies. */
 export function cardAsText(lead: Lead): string {

@@ -3,7 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { RegionPicker } from '@/core/fields/RegionPicker';
 import type { Lead } from '@/records/base/leadTypes';
-import { filedRegion } from '@/records/vocabulary/regionFilter';
+import { storedRegionName } from '@/records/vocabulary/regionFilter';
 import {
   ELECTRICITY_USAGE_OPTIONS,
   LEAD_CUSTOMER_STATUSES,
@@ -60,7 +60,7 @@ export function FilterPanel({ leads, tagLibrary, isSummaryReady, filter, onNarro
           <DropdownTrigger
             compact
             // On a narrow phone "疏勒县" has room here, and "喀什地区疏勒县" does not.
-            text={filedRegion(filter.region) || '地区状态'}
+            text={storedRegionName(filter.region) || '地区状态'}
             isEmpty={!filter.region}
             isChanged={!!filter.region}
             onPress={() => setPickingRegion(true)}

@@ -102,7 +102,7 @@ export function filterLeads(
   const { power, status, entry, tag, usage, overdue, followup } = filter;
   const [keyword, industry, today] = [filter.keyword.toLowerCase(), normName(filter.industry), todayKey()];
   const wanted: (Test | '' | false | null)[] = [
-    people && !people.isEverybody && people.owned,
+    people && !people.isEverybody && people.isOwnerShown,
     !!keyword.trim() && ((lead) => hasKeyword(lead, keyword)),
     inRegion(filter),
     !!power && ((lead) => trimmedText(lead.power_station) === power),
@@ -133,7 +133,7 @@ export function optionsIn(
 }
 
 /** Clears a power station or industry that is no longer offered. */
-export function withinOptions(filter: LeadFilter, leads: readonly Lead[]): LeadFilter {
+export function withoutStaleOptions(filter: LeadFilter, leads: readonly Lead[]): LeadFilter {
   if (!filter.power && !filter.industry) return filter;
   const options = optionsIn(leads, filter);
   const offered = (name: 'power' | 'industry') => (options[name].includes(filter[name]) ? filter[name] : '');

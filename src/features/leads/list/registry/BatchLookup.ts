@@ -40,7 +40,7 @@ async function lookUp(customer: Lead): Promise<BatchLookupRow> {
   }
 }
 
-export const tickedOf = (rows: readonly BatchLookupRow[]) =>
+export const tickedResults = (rows: readonly BatchLookupRow[]) =>
   rows.flatMap(({ customer, info, checked }) => (checked && info ? [{ id: customer.id, info }] : []));
 
 /** Looks up the companies of several leads, one after the other. The user ticks the results to save. */
@@ -78,7 +78,7 @@ export class BatchLookup extends Watched<BatchLookupState> {
   };
 
   readonly handleBatchFill = async (): Promise<void> => {
-    const ticked = tickedOf(this.current().rows);
+    const ticked = tickedResults(this.current().rows);
     if (ticked.length === 0)
       return showToast({ kind: 'info', title: '无可填信息', text: '没有勾选到可用的查询结果' });
     this.change({ work: 'fill' });

@@ -4,13 +4,13 @@ import { useWatched } from '@/core/lib/Watched';
 import { CardDialog, CheckMark, colors, hues, space, Text, Touchable } from '@/ui';
 
 import { leadName } from '../../rules/nameAndStatus';
-import { type BatchLookup, type BatchLookupRow, tickedOf } from './BatchLookup';
+import { type BatchLookup, type BatchLookupRow, tickedResults } from './BatchLookup';
 
 export function BatchLookupDialog({ lookup }: { lookup: BatchLookup }) {
   const { rows, total, work } = useWatched(lookup);
   if (rows.length === 0) return null;
   const isAsking = work === 'lookup';
-  const ticked = tickedOf(rows).length;
+  const ticked = tickedResults(rows).length;
   return (
     <CardDialog
       title="批量工商信息"

@@ -1,7 +1,7 @@
 import { mapInPool } from '@/core/lib/async';
 import {
   addressInRegion,
-  askedAddress,
+  addressToGeocode,
   type GeocodeOutcome,
   geocodeOutcome,
   type MapPosition,
@@ -94,7 +94,7 @@ async function askInGroups(unknown: readonly MapLead[], cache: AddressCache, rep
 async function ask(lead: MapLead, cache: AddressCache): Promise<GeocodeOutcome> {
   const text = textOf(lead);
   try {
-    const outcome = await geocodeOutcome(askedAddress(text));
+    const outcome = await geocodeOutcome(addressToGeocode(text));
     if (outcome.kind === 'notFound') cache.setGeoCacheFail(text);
     if (outcome.kind === 'found') {
       await save(lead, outcome.position, cache);

@@ -2,7 +2,7 @@ import { AMAP } from '@/config';
 import { positionOf } from '@/core/location/positionOf';
 import type { MapPosition } from '@/features/maps';
 import { mapPage, nameTagStyle } from '@/features/maps/pages';
-import { type Fields, firstFilled, firstText } from '@/records/base/fields';
+import { type Fields, firstText, firstTruthy } from '@/records/base/fields';
 import { getMapStatusColor, MAP_STATUS_COLORS } from '@/records/vocabulary/statusColors';
 import { hues } from '@/ui/basics/theme';
 
@@ -23,7 +23,7 @@ const STYLE = nameTagStyle({
 const builtIn = (lead: Fields): DrawnLead => ({
   id: firstText(lead, 'id'),
   name: firstText(lead, 'customer_name', 'shop_sign_name', 'shop_name', 'name') || '未命名',
-  ...positionOf(firstFilled(lead, 'lat', 'latitude'), firstFilled(lead, 'lng', 'longitude')),
+  ...positionOf(firstTruthy(lead, 'lat', 'latitude'), firstTruthy(lead, 'lng', 'longitude')),
   status: firstText(lead, 'status', 'call_status', 'customer_status') || '未联系',
 });
 

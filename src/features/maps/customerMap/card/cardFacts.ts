@@ -1,5 +1,5 @@
 import type { LastFollowup } from '@/records/activity/followupSnapshot';
-import { type Fields, firstFilled } from '@/records/base/fields';
+import { type Fields, firstTruthy } from '@/records/base/fields';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import { getMapStatusColor } from '@/records/vocabulary/statusColors';
@@ -13,7 +13,7 @@ import { type Onlooker, ownerNameOf } from './rights';
 const NONE = '—';
 const URGENT_DAYS = 3;
 
-const fmtDateOnly = (row: Fields, ...fields: string[]) => dayOf(firstFilled(row, ...fields));
+const fmtDateOnly = (row: Fields, ...fields: string[]) => dayOf(firstTruthy(row, ...fields));
 
 /** Returns the date of the last follow-up. `follow_up_date` isn't used: it is the date of the next one. */
 const getFollowUpDate = (row: Fields) =>

@@ -1,5 +1,5 @@
 import { isAdministrator } from '@/core/session/roles';
-import { type Fields, firstPresent, lookUp, trimmedText } from '@/records/base/fields';
+import { type Fields, firstNonNull, lookUp, trimmedText } from '@/records/base/fields';
 
 import { textOf } from '../../fields';
 import type { MapData } from '../rows/MapRows';
@@ -17,7 +17,7 @@ export const ownerNameOf = (row: Fields): string =>
 const areSame = (one: string, other: string) => one !== '' && one === other;
 
 export function isMyCustomer(row: Fields, { viewer }: Onlooker): boolean {
-  const owner = trimmedText(firstPresent(row, ...OWNER_IDS)).toLowerCase();
+  const owner = trimmedText(firstNonNull(row, ...OWNER_IDS)).toLowerCase();
   return areSame(owner, viewer.id.toLowerCase()) || areSame(ownerNameOf(row), viewer.name);
 }
 

@@ -1,6 +1,6 @@
 import { diffDays, todayKey } from '@/core/lib/dateKeys';
 import { calculateDistance } from '@/core/location/distance';
-import { type Fields, firstFilled, trimmedText } from '@/records/base/fields';
+import { type Fields, firstTruthy, trimmedText } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 
 import type { MapPosition } from '../../geocoding';
@@ -83,8 +83,8 @@ export function filterRows(
       (status === ALL || hasStatus(row, status)) &&
       (businessType === ALL || row.business_type === businessType) &&
       (distance === ALL || !location || metresTo(row, location) <= Number(distance) * 1000) &&
-      (expiry === ALL || isDue(daysUntil(firstFilled(row, ...CONTRACT_END), today), expiry)) &&
-      (renewal === ALL || isDue(daysUntil(firstFilled(row, ...RENEWAL), today), renewal)),
+      (expiry === ALL || isDue(daysUntil(firstTruthy(row, ...CONTRACT_END), today), expiry)) &&
+      (renewal === ALL || isDue(daysUntil(firstTruthy(row, ...RENEWAL), today), renewal)),
   );
   return sortsByDistance && location ? byDistance(kept, location) : kept;
 }

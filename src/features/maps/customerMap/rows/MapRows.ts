@@ -4,7 +4,7 @@ import { Watched } from '@/core/lib/Watched';
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { type Fields, lookUp } from '@/records/base/fields';
 import { clearNetCustomersCache, netListCacheEpoch } from '@/records/base/answers/networkListCache';
-import { sentPatiently } from '@/records/base/requests';
+import { patientRequestOptions } from '@/records/base/requests';
 import { isUnsentId, readSavedFilter } from '@/records/customers';
 import type { PickOption } from '@/records/people/button/choices';
 import { readMemberMaps } from '@/records/people/memberMaps';
@@ -45,9 +45,9 @@ export interface MapData {
   /** False when the backend hasn't answered: the customers are then cached ones. */
   isWhole: boolean;
   /** Addresses are still being looked up, and more customers will come. */
-  isPlacing: boolean;
+  isGeocoding: boolean;
   /** The map platform doesn't answer, or refuses: there are more customers than can be shown. */
-  isCutOff: boolean;
+  hasGeocodingFailed: boolean;
 }
 
 /** A return to the map within this time reloads nothing, unless something was saved. */
@@ -78,7 +78,7 @@ export class MapRows extends Watched<MapData> {
   /** Null if the next check must reload. */
   private lastLoad: { at: number; epoch: number } | null = null;
   /** A check came during a load, which may have missed a newly saved customer: check again afterwards. */
-  private isCheckOwed = false;
+  private needsAnotherCheck = false;
   private isBackfilled = false;
   private backfillAt = 0;
   private placing: Placing | null = null;
@@ -98,8 +98,8 @@ export class MapRows extends Watched<MapData> {
       noAddrRows: [],
       isLoading: true,
       isWhole: true,
-      isPlacing: false,
-      isCutOff: false,
+      isGeocoding: false,
+      hasGeocodingFailed: false,
     });
   }
 
@@ -115,17 +115,17 @@ export class MapRows extends Watched<MapData> {
     // Load the list in parallel with the cap, which may take as long.
     if (!isOffline) void readListed(isOffline).catch(() => undefined);
     this.change({ isOffline, viewer, selection: stored ?? EVERYTHING });
-    await this.keepTo(await getServerMapPerm());
+    await this.applyCap(await getServerMapPerm());
     this.filterReady = true;
     void this.check();
     if (isOffline) return;
-    void getServerMapPerm({ waits: true }).then((late) => this.keepTo(late));
+    void getServerMapPerm({ waits: true }).then((late) => this.applyCap(late));
     // A list that can't be loaded stays empty, and the filter sheet says so.
     await this.loadDirectory().catch(() => undefined);
   }
 
   /** Applies the cap. On a slow connection it comes after the first load, and some rows then disappear. */
-  private async keepTo({ customer: cap }: MapPerm): Promise<void> {
+  private async applyCap({ customer: cap }: MapPerm): Promise<void> {
     const { viewer, cap: before } = this.current();
     let { selection } = this.current();
     if (!isWithinCap(selection.scope, cap)) {
@@ -172,7 +172,7 @@ export class MapRows extends Watched<MapData> {
 
   private async check(): Promise<void> {
     if (!this.filterReady || !this.hasFocus) return;
-    this.isCheckOwed = this.isRunning;
+    this.needsAnotherCheck = this.isRunning;
     const { lastLoad } = this;
     const isFresh =
       lastLoad?.epoch === netListCacheEpoch() && Date.now() - lastLoad.at < MAP_REFETCH_INTERVAL_MS;
@@ -196,7 +196,7 @@ export class MapRows extends Watched<MapData> {
     });
     this.isRunning = false;
     this.change({ isLoading: false });
-    if (this.isCheckOwed) await this.check();
+    if (this.needsAnotherCheck) await this.check();
   }
 
   /** Reloads the customers now, or when the map has the focus again. */
@@ -228,10 +228,13 @@ export class MapRows extends Watched<MapData> {
     if (!isOffline) {
       if (customers.some(lacksPosition)) void this.askForBackfill();
     } else if (!this.isClosed) {
-      this.change({ isPlacing: true, isCutOff: false });
+      this.change({ isGeocoding: true, hasGeocodingFailed: false });
       void placing
         .lookUp(rows, () => this.change({ mapCustomers: placed() }))
-        .then((isDone) => this.placing === placing && this.change({ isPlacing: false, isCutOff: !isDone }));
+        .then(
+          (isDone) =>
+            this.placing === placing && this.change({ isGeocoding: false, hasGeocodingFailed: !isDone }),
+        );
     }
   }
 
@@ -248,9 +251,10 @@ export class MapRows extends Watched<MapData> {
   private async askForBackfill(): Promise<void> {
     if (Date.now() - this.backfillAt <= BACKFILL.apartMs) return;
     this.backfillAt = Date.now();
-    await apiFetch('/api/v1/map/geocode-backfill', sentPatiently('POST', { limit: BACKFILL.limit })).catch(
-      () => undefined,
-    );
+    await apiFetch(
+      '/api/v1/map/geocode-backfill',
+      patientRequestOptions('POST', { limit: BACKFILL.limit }),
+    ).catch(() => undefined);
     setTimeout(() => {
       this.isBackfilled = true;
       void this.check();

@@ -1,5 +1,5 @@
 import { isDraftCustomer } from '@/records/activity/activityOrder';
-import { type Fields, firstPresent, trimmedText } from '@/records/base/fields';
+import { type Fields, firstNonNull, trimmedText } from '@/records/base/fields';
 
 import { looksEncrypted, textOf } from '../../fields';
 
@@ -58,7 +58,7 @@ export const pickCustomerPhone = (row: Row): string => pick(row, CUSTOMER_MAP_PH
 
 /** Returns the region. If `region` is present but empty, the other fields don't count. */
 export const pickRegion = (row: Row): string =>
-  withSingleBlanks(firstPresent(row ?? {}, 'region', 'route', 'area'));
+  withSingleBlanks(firstNonNull(row ?? {}, 'region', 'route', 'area'));
 
 export function formatAddressForDisplay(row: Row): string {
   const region = pickRegion(row);

@@ -7,7 +7,7 @@ import { syncFollowUpEvent } from '../../calendar/followUpEvents';
 import { isDerivedId } from '../list/agenda';
 import type { ReminderList } from '../list/ReminderList';
 import type { AlarmSettings } from '../settings/AlarmSettings';
-import { deleteDerived, deleteStored, eventOf, ReminderCreation, syncStored } from './reminderWork';
+import { deleteDerived, deleteStored, eventOf, ReminderCreation, syncReminderEvent } from './reminderWork';
 
 const WORKING = '正在处理…';
 const DELETING = '正在删除...';
@@ -112,7 +112,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
       await this.whileBusy(WORKING, async () => {
         const { success, error } = await (isDerivedId(reminder.id)
           ? syncFollowUpEvent(eventOf(reminder))
-          : syncStored(reminder));
+          : syncReminderEvent(reminder));
         if (!success) return showAlert('同步失败', error || '未知错误');
         await this.list.fetchReminders();
         showAlert('成功', '已同步到系统日历');

@@ -13,7 +13,7 @@ import {
   isNotificationEnabled,
 } from '../../notifications/notificationService';
 import type { AlarmSettings } from '../settings/AlarmSettings';
-import { eventOf, ReminderCreation, syncStored } from './reminderWork';
+import { eventOf, ReminderCreation, syncReminderEvent } from './reminderWork';
 
 export interface ReminderDraft {
   date: string;
@@ -58,7 +58,7 @@ async function explainSilence(): Promise<void> {
 
 /** Writes the reminder's calendar event. If that fails, the reminder's sync status becomes "failed". */
 async function putInCalendar(reminder: Reminder, event?: CalendarEventInput): Promise<void> {
-  const { success, error } = await syncStored(reminder, event);
+  const { success, error } = await syncReminderEvent(reminder, event);
   if (success) return;
   console.error('Calendar update failed:', error);
   await updateLocalReminder(reminder.id, { calendar_sync_status: 'failed' });

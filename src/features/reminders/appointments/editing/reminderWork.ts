@@ -81,7 +81,10 @@ export function eventOf(reminder: Reminder): CalendarEventInput {
 }
 
 /** Replaces the reminder's calendar event, and stores the new one's id with the reminder. */
-export async function syncStored(reminder: Reminder, event = eventOf(reminder)): Promise<CalendarOpResult> {
+export async function syncReminderEvent(
+  reminder: Reminder,
+  event = eventOf(reminder),
+): Promise<CalendarOpResult> {
   const result = await syncCalendarEvent(event, reminder.calendar_event_id);
   if (result.success) {
     await updateLocalReminder(reminder.id, {

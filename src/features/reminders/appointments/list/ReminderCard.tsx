@@ -2,7 +2,18 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import type { Reminder } from '@/records/reminders';
-import { Badge, type BadgeProps, colors, hues, Icon, ListCard, radius, space, Text, workColors } from '@/ui';
+import {
+  Badge,
+  type BadgeProps,
+  colors,
+  hues,
+  Icon,
+  ListCard,
+  radius,
+  space,
+  taskStatusColors,
+  Text,
+} from '@/ui';
 
 import type { Appointment } from './agenda';
 
@@ -14,9 +25,9 @@ interface CardProps {
 }
 
 function getBadgeStyle({ effective_status }: Reminder): BadgeProps {
-  if (effective_status === 'completed') return { label: '已处理', ...workColors.done };
-  if (effective_status === 'expired') return { label: '已过期', ...workColors.over };
-  return { label: '待处理', ...workColors.waiting };
+  if (effective_status === 'completed') return { label: '已处理', ...taskStatusColors.done };
+  if (effective_status === 'expired') return { label: '已过期', ...taskStatusColors.over };
+  return { label: '待处理', ...taskStatusColors.waiting };
 }
 
 export const ReminderCard = memo(function ReminderCard({

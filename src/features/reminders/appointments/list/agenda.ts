@@ -1,6 +1,6 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import type { Customer } from '@/records/base/types';
-import { readCustomerList, readVisitsInShort } from '@/records/customers';
+import { readCustomerList, readVisitsForLists } from '@/records/customers';
 import { getOfflineCustomers } from '@/records/older/offlineCache';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import {
@@ -119,7 +119,7 @@ export async function readAgenda(): Promise<Agenda> {
     await Promise.all([
       updateExpiredReminders(today).then(() => readReminderList()),
       readCustomers(),
-      readVisitsInShort(),
+      readVisitsForLists(),
       getCalendarSyncMap(),
     ]);
   const stateOf = await followUpStates(visits, reminders);
@@ -163,7 +163,7 @@ export function filterAgenda(
   const passes = (one: Appointment) =>
     (!window || (one.day >= window.from && one.day < window.until)) &&
     hasStatus(one, status) &&
-    (one.customer ? people.owned(one.customer) : people.made(one.reminder, one.about));
+    (one.customer ? people.isOwnerShown(one.customer) : people.isMakerShown(one.reminder, one.about));
   const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
   const stored = agenda.filter(({ customer }) => !customer);
   const completed = new Set(stored.filter(({ reminder }) => isCompleted(reminder)).map(slotOf));

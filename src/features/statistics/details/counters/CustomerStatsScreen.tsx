@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { DAY_MS, toLocalDateKey } from '@/core/lib/dateKeys';
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useOnNetworkBack, useOnNewDay } from '@/core/navigation/focus';
-import { FailureBanner, HeldBanner } from '@/records/base/answers/Unanswered';
+import { FailureBanner, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import {
   BottomSheetDatePicker,
   Button,
@@ -126,14 +126,14 @@ export function CustomerStatsScreen() {
             )}
           </View>
           {!read && <FailureBanner inset onRetry={retry} />}
-          {read?.isWhole === false && <HeldBanner inset onRetry={retry} />}
+          {read?.isWhole === false && <StaleDataBanner inset onRetry={retry} />}
           <View style={styles.cards}>
             {COUNTERS.map(({ field, label }) => (
               <View key={field} style={styles.card}>
                 <StatTile
                   look="edge"
                   label={label}
-                  value={read?.counters[field] ?? NO_FIGURE}
+                  value={read?.counters[field] ?? UNKNOWN_FIGURE}
                   color={hues[TONES[field]].strong}
                 />
               </View>

@@ -1,14 +1,14 @@
 import { logDataExit } from '@/core/exchange/dataExitAudit';
 import { writeSpreadsheet } from '@/core/exchange/spreadsheet';
 import { toLocalDateKey } from '@/core/lib/dateKeys';
-import { unlessFull } from '@/core/lib/errors';
+import { failureMessage } from '@/core/lib/errors';
 import { timeOf } from '@/core/lib/moments';
 import { type Fields, firstText } from '@/records/base/fields';
 import { countVisits, NO_VISITS, type VisitFigures } from '@/records/customers';
 import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
-import { eachOnce, readCountedCustomers } from '../../counting/customers';
+import { readCountedCustomers, uniqueById } from '../../counting/customers';
 import { NOT_WHOLE } from '../../counting/figures';
 import { readCountedVisits } from '../../counting/sources';
 import { statusOf } from '../../counting/statusStats';
@@ -110,7 +110,7 @@ export async function readCounters(range: CounterRange, custom: Span): Promise<R
   const [{ customers }, { leads }, { visits }] = sources;
   const figures = countVisits(visits);
   const { start, end } = spanOf(range, custom);
-  const records = eachOnce<Fields>([...leads, ...customers]).filter((record) => {
+  const records = uniqueById<Fields>([...leads, ...customers]).filter((record) => {
     const time = timeOf(firstText(record, 'last_follow_up_at', 'updated_at', 'created_at', 'createdAt'));
     return time >= start.getTime() && time <= end.getTime();
   });
@@ -139,6 +139,6 @@ export async function exportCounters(read: ReadCounters | null, { start, end }: 
     showAlert('导出成功', '统计报表已导出');
   } catch (error) {
     console.error('Export failed:', error);
-    showAlert('导出失败', unlessFull(error, '请稍后重试'));
+    showAlert('导出失败', failureMessage(error, '请稍后重试'));
   }
 }

@@ -34,7 +34,7 @@ it('keeps an emptied template empty, and hands typed text to the full-screen edi
   form.beginTemplate();
   expect(form.current().template).toBe('');
   form.editTemplate('乙');
-  expect(await form.handOver()).toBe(true);
+  expect(await form.storeTemplateForEditor()).toBe(true);
   expect(await customShareText.read()).toBe('乙');
 });
 

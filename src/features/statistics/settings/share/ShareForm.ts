@@ -119,7 +119,7 @@ export class ShareForm extends Watched<ShareFormState> {
    * Stores the template before the full-screen editor opens, which starts with the stored one. Returns false
    * when that failed.
    */
-  readonly handOver = (): Promise<boolean> =>
+  readonly storeTemplateForEditor = (): Promise<boolean> =>
     this.storeTemplate().then(
       () => true,
       () => {

@@ -8,7 +8,7 @@ import {
   ChipRow,
   colors,
   hues,
-  inputText,
+  inputTextStyle,
   MAX_FONT_SCALE,
   radius,
   Screen,
@@ -161,7 +161,7 @@ const styles = StyleSheet.create({
   /** On a small phone with an open keyboard, the list of variables shrinks instead of the text. */
   free: { flex: 1, minHeight: 80 },
   padded: { padding: space.l },
-  input: { ...inputText, textAlignVertical: 'top' },
+  input: { ...inputTextStyle, textAlignVertical: 'top' },
   marked: { backgroundColor: hues.primary.tint, borderRadius: radius.badge },
   variables: {
     flexShrink: 1,

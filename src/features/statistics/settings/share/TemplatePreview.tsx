@@ -54,7 +54,7 @@ export function TemplatePreview({
   };
 
   const openEditor = async () => {
-    if (await form.handOver()) router.push('/share-text-edit');
+    if (await form.storeTemplateForEditor()) router.push('/share-text-edit');
   };
 
   return (

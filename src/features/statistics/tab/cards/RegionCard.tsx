@@ -2,7 +2,19 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import type { StatsRegion } from '@/records/vocabulary/places';
-import { Badge, Button, colors, hues, Icon, radius, Section, space, Text, TOUCH, Touchable } from '@/ui';
+import {
+  Badge,
+  Button,
+  colors,
+  hues,
+  Icon,
+  MIN_TOUCH_SIZE,
+  radius,
+  Section,
+  space,
+  Text,
+  Touchable,
+} from '@/ui';
 
 import { leadingRegions, type RegionDistribution } from '../../counting/regions';
 
@@ -65,7 +77,7 @@ const styles = StyleSheet.create({
   tile: {
     alignItems: 'center',
     justifyContent: 'center',
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     paddingVertical: space.s,
     backgroundColor: colors.pressed,
     borderWidth: 1,

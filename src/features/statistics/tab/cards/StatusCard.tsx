@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { getStatsTileColor } from '@/records/vocabulary/statusColors';
 import { colors, IconButton, type IconName, Section, space, StatTile, Text } from '@/ui';
 
@@ -45,7 +45,7 @@ export function StatusCard({
   ...refresh
 }: StatusCardProps) {
   const signedLabel = `${period === 'all' ? '累计' : STATUS_PERIODS[period]}签约`;
-  const total = stats ? statusTotal(stats) : NO_FIGURE;
+  const total = stats ? statusTotal(stats) : UNKNOWN_FIGURE;
   const tile = (key: StatusKey) => {
     const [status] = COUNTED_STATUSES[key];
     return (
@@ -54,7 +54,7 @@ export function StatusCard({
         icon={ICONS[key]}
         color={getStatsTileColor(status)}
         label={key === 'signed' ? signedLabel : status}
-        value={!stats ? NO_FIGURE : key === 'signed' ? signedThisPeriod : stats[key]}
+        value={!stats ? UNKNOWN_FIGURE : key === 'signed' ? signedThisPeriod : stats[key]}
         onPress={() => onStatus(key)}
       />
     );

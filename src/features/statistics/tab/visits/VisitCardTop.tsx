@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { toLocalDateKey } from '@/core/lib/dateKeys';
-import { NO_FIGURE } from '@/core/lib/figures';
+import { UNKNOWN_FIGURE } from '@/core/lib/figures';
 import { toDate } from '@/core/lib/moments';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import {
@@ -107,7 +107,7 @@ export function VisitCardTop({
             >
               <StatTile
                 {...tile}
-                value={totals?.[count] ?? NO_FIGURE}
+                value={totals?.[count] ?? UNKNOWN_FIGURE}
                 color={strong}
                 onPress={() => onVisitType(type)}
               />

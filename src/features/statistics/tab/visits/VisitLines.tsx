@@ -2,7 +2,18 @@ import { StyleSheet, View } from 'react-native';
 
 import { weekdayText } from '@/core/lib/dateText';
 import { getStatsVisitColor } from '@/records/vocabulary/statusColors';
-import { Badge, colors, hues, Icon, type IconName, radius, space, Text, TOUCH, Touchable } from '@/ui';
+import {
+  Badge,
+  colors,
+  hues,
+  Icon,
+  type IconName,
+  MIN_TOUCH_SIZE,
+  radius,
+  space,
+  Text,
+  Touchable,
+} from '@/ui';
 
 import { type CustomerVisitGroup, type StatsVisitRow, visitDateText } from '../../counting/visitRows';
 
@@ -121,7 +132,7 @@ const styles = StyleSheet.create({
   visit: {
     justifyContent: 'center',
     gap: space.xs,
-    minHeight: TOUCH,
+    minHeight: MIN_TOUCH_SIZE,
     marginBottom: space.xs,
     padding: space.s,
     backgroundColor: colors.pressed,

@@ -3,7 +3,7 @@ import { withGroups } from '@/records/base/changes';
 import { withoutSealed } from '@/records/base/sealedText';
 
 import { withFields } from './decisions';
-import { type Compared, kindOf } from './parts';
+import { type ComparisonRules, kindOf } from './parts';
 import { presentValues } from './presentValues';
 import { presentId } from './recordIds';
 import type { Body, Part, Save } from './saves';
@@ -46,7 +46,7 @@ const isSame = (one: unknown, other: unknown): boolean => plain(one) === plain(o
 function changedByOthers(
   { data, before = {} }: Part,
   present: Body,
-  { told, lists = [] }: Compared,
+  { told, lists = [] }: ComparisonRules,
 ): string[] {
   const brought = told(data);
   const isOwn = (name: string) =>
@@ -61,7 +61,7 @@ function changedByOthers(
   );
 }
 
-export interface Overtaken {
+export interface Conflict {
   /**
    * The part that waits for the user to decide. The user is told the present values; sent again, it only gives
    * way to later changes.
@@ -76,7 +76,7 @@ export interface Overtaken {
  * Checks whether somebody else has changed the same fields, and splits the change if so. Otherwise returns
  * null.
  */
-export function overtakenBy(part: Part, record: object): Overtaken | null {
+export function findConflict(part: Part, record: object): Conflict | null {
   const { compared, fieldOf = String } = kindOf(part);
   if (!compared) return null;
   const present = compared.told(record as Body);
@@ -91,16 +91,16 @@ export function overtakenBy(part: Part, record: object): Overtaken | null {
     Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
   );
   const reason = presentValues(changed, present, compared, '后来已改为 ').join('\n');
-  return { aside: { ...aside, before, isOvertaken: true }, left, reason };
+  return { aside: { ...aside, before, isConflict: true }, left, reason };
 }
 
 /**
  * Describes what the user has entered in a change that conflicts with a colleague's. Returns null for other
  * parts, and if it can't be decrypted.
  */
-export function overtakenValues(part: Part): string | null {
+export function conflictingValues(part: Part): string | null {
   const { compared } = kindOf(part);
-  if (!compared || !part.isOvertaken || withoutSealed(part.data) !== part.data) return null;
+  if (!compared || !part.isConflict || withoutSealed(part.data) !== part.data) return null;
   const entered = compared.told(part.data);
   return presentValues(Object.keys(entered), entered, compared).join('；');
 }

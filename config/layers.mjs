@@ -1,12 +1,12 @@
-/** The floors and rooms of `src` as lint rules. `docs/architecture.md` tells what they are for. */
+/** The layers and modules of `src` as lint rules. `docs/architecture.md` tells what they are for. */
 import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescript';
 import { importX } from 'eslint-plugin-import-x';
 
 /** From the top: each may import only from those after it. */
-const floors = ['app', 'features', 'records', 'core', 'ui', 'platform'];
+const layers = ['app', 'features', 'records', 'core', 'ui', 'platform'];
 
-/** The rooms of each floor, also from the top, so that imports can't be circular. Add each new room here. */
-const rooms = {
+/** The modules of each layer, also from the top, so that imports can't be circular. Add each new module here. */
+const modules = {
   features:
     'root settings team backup driving statistics leads customers reminders photos maps lookup accounts',
   records:
@@ -14,42 +14,47 @@ const rooms = {
   core: 'gallery start lock watermark guards update exchange fields location jobs navigation backend session storage lib',
   ui: 'gallery frame viewers pickers lists feedback dialogs overlay controls basics',
 };
-const roomsOf = (floor) => rooms[floor].split(' ').map((room) => `src/${floor}/${room}`);
+const modulesOf = (layer) => modules[layer].split(' ').map((module) => `src/${layer}/${module}`);
 
 const stores = ['customers', 'leads', 'driving', 'reminders', 'photos', 'queue'].map(
-  (room) => `src/records/${room}`,
+  (module) => `src/records/${module}`,
 );
 
 const oneWay = (folders, message) =>
   folders.slice(1).map((target, above) => ({ target, from: folders.slice(0, above + 1), message }));
 
-const floorZones = oneWay(
-  floors.map((floor) => `src/${floor}`),
-  `Imports point one way: ${floors.join(' → ')}.`,
+const layerZones = oneWay(
+  layers.map((layer) => `src/${layer}`),
+  `Imports point one way: ${layers.join(' → ')}.`,
 );
 
-const roomZones = Object.keys(rooms).flatMap((floor) =>
-  oneWay(roomsOf(floor), 'A room imports only from the rooms after it in config/rooms.mjs.'),
+const moduleZones = Object.keys(modules).flatMap((layer) =>
+  oneWay(modulesOf(layer), 'A module imports only from the modules after it in config/layers.mjs.'),
 );
 
-const behindDoor = (from, visitors, except, message) => ({
-  target: visitors.filter((room) => room !== from),
+const throughInterface = (from, visitors, except, message) => ({
+  target: visitors.filter((module) => module !== from),
   from,
   except,
   message,
 });
 
-const doorZones = [
-  ...roomsOf('features').map((feature) =>
-    behindDoor(
+const interfaceZones = [
+  ...modulesOf('features').map((feature) =>
+    throughInterface(
       feature,
-      roomsOf('features'),
+      modulesOf('features'),
       ['index.ts', 'views.ts', 'pages.ts'],
       'Of another feature use its index.ts (rules and services), views.ts (components) or pages.ts (parts of web pages).',
     ),
   ),
   ...stores.map((store) =>
-    behindDoor(store, ['src/features', ...roomsOf('records')], ['index.ts'], 'Use a store by its index.ts.'),
+    throughInterface(
+      store,
+      ['src/features', ...modulesOf('records')],
+      ['index.ts'],
+      'Use a store by its index.ts.',
+    ),
   ),
 ];
 
@@ -69,33 +74,36 @@ const unplaced = {
   files: ['src/*/**'],
   ignores: [
     'src/{app,platform}/**',
-    `src/{${floors.join()}}/*`,
-    ...Object.keys(rooms).flatMap((floor) => roomsOf(floor).map((room) => `${room}/**`)),
+    `src/{${layers.join()}}/*`,
+    ...Object.keys(modules).flatMap((layer) => modulesOf(layer).map((module) => `${module}/**`)),
   ],
   rules: {
     'no-restricted-syntax': [
       'error',
       {
         selector: 'Program',
-        message: 'config/rooms.mjs does not name this folder: give it its place there.',
+        message: 'config/layers.mjs does not name this folder: give it its place there.',
       },
     ],
   },
 };
 
-export const roomRules = [
+export const layerRules = [
   {
     files: ['src/**/*.{ts,tsx}'],
     plugins: { 'import-x': importX },
     settings: { 'import-x/resolver-next': [createTypeScriptImportResolver()] },
     rules: {
-      'import-x/no-restricted-paths': ['error', { zones: [...floorZones, ...roomZones, ...doorZones] }],
+      'import-x/no-restricted-paths': [
+        'error',
+        { zones: [...layerZones, ...moduleZones, ...interfaceZones] },
+      ],
     },
   },
   {
-    // Tests may import from all rooms of their floor, including internal modules.
+    // Tests may import from all modules of their layer, including internal modules.
     files: ['src/**/*.test.ts', 'src/**/testing.ts'],
-    rules: { 'import-x/no-restricted-paths': ['error', { zones: floorZones }] },
+    rules: { 'import-x/no-restricted-paths': ['error', { zones: layerZones }] },
   },
   {
     files: ['src/**/*.{ts,tsx}'],

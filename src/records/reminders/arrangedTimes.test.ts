@@ -14,7 +14,7 @@ import {
 } from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/onBackend/pendingQueue';
 
-import { handAgreedOver, noteAgreed, readAgreedTimes } from './agreedTimes';
+import { moveArrangedTime, readArrangedTimes, saveArrangedTime } from './arrangedTimes';
 import { markCalendarSynced } from './calendarSyncMap';
 import { readFollowUpState } from './followUps';
 
@@ -23,7 +23,7 @@ beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 const agreedAt = async (id: string) => {
   resetMemoryCaches();
-  return (await readAgreedTimes())((await getLocalCustomer(id))!);
+  return (await readArrangedTimes())((await getLocalCustomer(id))!);
 };
 const planned = (days = 0) => ({ status: '有意向', follow_up_date: todayKeyPlus(days) });
 
@@ -31,11 +31,11 @@ it('remembers when a follow-up was arranged, per account and across id changes, 
   await signInOnPhone(company, people.wangLei);
   company.faults.refuse('POST /api/v1/customers');
   const { id } = await addLocalCustomer({ shop_sign_name: '排队客户', ...planned() });
-  await noteAgreed(id, todayKey(), 1000);
+  await saveArrangedTime(id, todayKey(), 1000);
   expect(await agreedAt(id)).toBe(1000);
   company.faults.clear();
   expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
-  await noteAgreed(id, todayKeyPlus(2)); // the save itself was refused
+  await saveArrangedTime(id, todayKeyPlus(2)); // the save itself was refused
   expect(await agreedAt(id)).toBe(1000);
 
   await signInOnPhone(company, people.admin);
@@ -54,10 +54,10 @@ it.each(['offline', 'network'])(
       const { id: kept } = await addLocalCustomer({ shop_sign_name: '昆仑酒店' });
       const { id } = await addLocalCustomer({ shop_sign_name: '昆仑宾馆', ...planned(isKnown ? 1 : 0) });
       if (isKnown) await updateLocalCustomer(id, planned());
-      if (isKnown) await noteAgreed(id, todayKey());
+      if (isKnown) await saveArrangedTime(id, todayKey());
       const before = await agreedAt(id);
       expect(before > 0).toBe(isKnown);
-      const handOver = await handAgreedOver((await getLocalCustomer(id))!, kept);
+      const handOver = await moveArrangedTime((await getLocalCustomer(id))!, kept);
       if (edition === 'network') await updateLocalCustomer(kept, planned());
       else await patchLocalCustomers(new Map([[kept, planned()]]), handOver);
       expect(await agreedAt(kept)).toBe(before);

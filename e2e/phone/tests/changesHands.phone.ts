@@ -114,7 +114,7 @@ async function signOut(phone: Phone) {
 }
 
 /** Returns all texts on the edition's screens and in scheduled notifications with one of these words. */
-async function whereElse(phone: Phone, edition: 'offline' | 'network', words: string[]): Promise<string[]> {
+async function findWords(phone: Phone, edition: 'offline' | 'network', words: string[]): Promise<string[]> {
   const holdsOne = (text: string) => words.some((word) => text.includes(word));
   const found = [...phone.notifications.scheduled.values()]
     .map(({ title, body }) => title + body)
@@ -156,7 +156,7 @@ test("keeps one user's data, reminders and uploads apart from the next user's", 
   company.faults.refuse('GET /api/v1/reminders');
   phone.allowInLog(/./);
   await signIn(phone, people.wangLei);
-  expect(await whereElse(phone, 'network', [ALTAI])).toEqual([]);
+  expect(await findWords(phone, 'network', [ALTAI])).toEqual([]);
   company.faults.clear();
   await work(phone, BOGDA);
   company.faults.refuse(/./);
@@ -170,7 +170,7 @@ test("keeps one user's data, reminders and uploads apart from the next user's", 
 
   const before = company.requests.length;
   await signIn(phone, people.sunTao);
-  expect(await whereElse(phone, 'network', [ALTAI, BOGDA, PAMIR])).toEqual([]);
+  expect(await findWords(phone, 'network', [ALTAI, BOGDA, PAMIR])).toEqual([]);
   await phone.open('/photo-records');
   await phone.sees('拍照记录 (0)');
   await phone.start();
@@ -186,7 +186,7 @@ test("keeps one user's data, reminders and uploads apart from the next user's", 
   await phone.press('登录');
   await phone.sees(`${ALTAI}酒店`);
   await phone.sees(`${ALTAI}茶馆`);
-  expect(await whereElse(phone, 'offline', [BOGDA, TIANCHI, PAMIR])).toEqual([]);
+  expect(await findWords(phone, 'offline', [BOGDA, TIANCHI, PAMIR])).toEqual([]);
   expect([...phone.notifications.scheduled.values()]).toMatchObject([{ title: `预约提醒: ${ALTAI}酒店` }]);
   await phone.open('/offline-login');
   await phone.press('更换手机号');

@@ -67,7 +67,7 @@ it("keeps a colleague's conflicting change until the user decides, and sends the
   await start();
   const [held, ...others] = await waiting();
   expect(others).toEqual([]);
-  expect(app.overtakenValues(held!.parts[0]!)).toBe('客户状态 有意向');
+  expect(app.conflictingValues(held!.parts[0]!)).toBe('客户状态 有意向');
   // The user decides about the value that was reported. If somebody changes it once more, that is reported,
   // too.
   await colleague.put(`${CUSTOMERS}/${id}`, { customerStatus: '到期未续约' });

@@ -14,7 +14,7 @@ import { eventTimeOf, getCalendarSyncMap } from './calendarSyncMap';
  * changes by its own user. If neither is known, as in data of older versions, the time at which the calendar
  * event was written is used.
  */
-interface Agreed {
+interface ArrangedFollowUp {
   customerId: string;
   /**
    * The day of the follow-up. The customer may have another one by now, set by a colleague or because the save
@@ -24,7 +24,7 @@ interface Agreed {
   at: number;
 }
 
-const entry = jsonList<Agreed>('follow_up_times_v1', { unreadableIsEmpty: true });
+const entry = jsonList<ArrangedFollowUp>('follow_up_times_v1', { unreadableIsEmpty: true });
 const stored = accountList(entry);
 
 const MOST = 500;
@@ -37,7 +37,7 @@ const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
 registerIdFollower(() => stored.change((all) => withPresentIds(all, 'customerId')));
 
 /** Returns a function that tells when a customer's follow-up was arranged, or 0 when unknown. */
-export async function readAgreedTimes(): Promise<(customer: Customer) => number> {
+export async function readArrangedTimes(): Promise<(customer: Customer) => number> {
   const own = withPresentIds(await stored.read(), 'customerId');
   const times = new Map(own.map(({ customerId, day, at }) => [`${customerId} ${day}`, at]));
   const events = await getCalendarSyncMap();
@@ -51,25 +51,28 @@ export async function readAgreedTimes(): Promise<(customer: Customer) => number>
  * Must be called before saving a new follow-up for a customer on the backend. If that save fails, the customer
  * keeps the old day, to which this entry doesn't apply. Never fails.
  */
-export async function noteAgreed(customerId: string, date: unknown, at = Date.now()): Promise<void> {
+export async function saveArrangedTime(customerId: string, date: unknown, at = Date.now()): Promise<void> {
   if ((await getAppModeOr('offline')) === 'offline') return;
   const [id, day] = [presentId(customerId), dayIn(date)];
-  const isOld = (agreed: Agreed) =>
+  const isOld = (agreed: ArrangedFollowUp) =>
     agreed.day < todayKeyPlus(-DAYS_BACK) || (agreed.day === day && presentId(agreed.customerId) === id);
   await stored
     .change((all) => [{ customerId: id, day, at }, ...all.filter((one) => !isOld(one))].slice(0, MOST))
     .catch((error: unknown) => console.warn('[reminders] 约定时间未能记录:', error));
 }
 
-export const forgetAllAgreed = entry.remove;
+export const forgetArrangedTimes = entry.remove;
 
 /**
  * For merges: must be called before the kept customer takes over the follow-up of the other one, so that it
  * keeps the time at which it was arranged. Returns a function that adds this time to the kept customer's record
  * on the phone.
  */
-export async function handAgreedOver(from: Customer, keptId: string): Promise<(kept: Customer) => Customer> {
-  const at = (await readAgreedTimes())(from);
-  await noteAgreed(keptId, from.follow_up_date, at);
+export async function moveArrangedTime(
+  from: Customer,
+  keptId: string,
+): Promise<(kept: Customer) => Customer> {
+  const at = (await readArrangedTimes())(from);
+  await saveArrangedTime(keptId, from.follow_up_date, at);
   return (kept) => withValueTime(kept, 'follow_up_date', at);
 }
