@@ -2,8 +2,8 @@ import tseslint from 'typescript-eslint';
 import reactHooks from 'eslint-plugin-react-hooks';
 
 import { engineRules } from './config/engine.mjs';
-import { pageRules } from './config/pages.mjs';
 import { layerRules } from './config/layers.mjs';
+import { pageRules } from './config/pages.mjs';
 
 export default tseslint.config(
   { ignores: ['node_modules', 'dist', '.expo', 'android', '.data'] },
@@ -24,13 +24,13 @@ export default tseslint.config(
   },
   { files: ['*.config.js'], rules: { '@typescript-eslint/no-require-imports': 'off' } },
   {
-    // Served as one script, so what one file declares is used in another.
+    // These files are served as one script and use each other's declarations.
     files: ['server/outside/mapLibrary/browser/*.js'],
     languageOptions: { sourceType: 'script' },
     rules: { '@typescript-eslint/no-unused-vars': ['error', { vars: 'local', ignoreRestSiblings: true }] },
   },
   ...engineRules,
   ...pageRules,
-  // Last, so that no other rule replaces the one against folders without a place.
+  // Last, because a later `no-restricted-syntax` would replace the rule that reports unlisted folders.
   ...layerRules,
 );

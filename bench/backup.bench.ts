@@ -17,7 +17,7 @@ const LEADS = 5000;
 const PICTURE_FILES = 800;
 const PICTURES_IN_VISITS = 200;
 const PICTURE_BYTES = 300_000;
-const PATIENCE = { timeout: 300_000 };
+const LONG_WAIT = { timeout: 300_000 };
 
 const records = () => ({
   customers: customers(CUSTOMERS),
@@ -88,7 +88,7 @@ async function emptyPhone({ watchesMemory = false } = {}) {
         const start = performance.now();
         await work();
         const ending = page.getByRole('dialog').filter({ hasText: /成功|失败|已保存/ });
-        const said = await ending.innerText(PATIENCE);
+        const said = await ending.innerText(LONG_WAIT);
         if (!said.includes(end)) throw new Error(`${what}: ${said}`);
         ms = performance.now() - start;
       });
@@ -108,7 +108,7 @@ async function emptyPhone({ watchesMemory = false } = {}) {
         const chooser = page.waitForEvent('filechooser');
         await button(file.endsWith('.zip') ? '导入ZIP（含照片）' : '导入数据').tap();
         await (await chooser).setFiles(file);
-        await button(mode).tap(PATIENCE);
+        await button(mode).tap(LONG_WAIT);
         if (mode === '全覆盖模式') await button('确定').tap();
       }),
   };
@@ -165,7 +165,7 @@ it('backup with pictures', { timeout: 900_000 }, async () => {
   for (const [what, file] of Object.entries(archives)) {
     if (what === 'with them')
       await first.page.evaluate(writePictures, { count: PICTURE_FILES, bytes: PICTURE_BYTES });
-    const download = first.page.waitForEvent('download', PATIENCE);
+    const download = first.page.waitForEvent('download', LONG_WAIT);
     figures.push(await first.exporting(`ZIP written, ${what}`, 60_000, '导出ZIP（含照片）', '已保存到本地'));
     await (await download).saveAs(file);
   }

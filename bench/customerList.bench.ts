@@ -52,7 +52,7 @@ it.each([
       await box.press('Enter');
     });
     searches.push({
-      what: `a search by name right after them, ${what}`,
+      what: `a search by name right after the start, match ${what}`,
       ms: [ms],
       limit: place > 0.5 ? undefined : limit,
     });

@@ -20,7 +20,7 @@ const missingGlobals = [
 ];
 
 const message =
-  'The phone does not have it. What only a browser can do belongs in a *.web.ts of src/platform, or in a *.page.ts.';
+  "The phone's JavaScript engine lacks this. Code for browsers belongs in a *.web.ts of src/platform or in a *.page.ts.";
 
 export const engineRules = [
   {
@@ -38,7 +38,7 @@ export const engineRules = [
         'error',
         {
           selector: 'NewExpression[callee.name="TextDecoder"] > Literal:not([value=/^utf-?8$/i])',
-          message: 'The phone decodes UTF-8 alone.',
+          message: 'The phone can decode only UTF-8.',
         },
       ],
     },

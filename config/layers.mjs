@@ -1,11 +1,11 @@
-/** The layers and modules of `src` as lint rules. `docs/architecture.md` tells what they are for. */
+/** Lint rules for the layers and modules of `src`, which `docs/architecture.md` describes. */
 import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescript';
 import { importX } from 'eslint-plugin-import-x';
 
-/** From the top: each may import only from those after it. */
+/** From top to bottom. Each layer may import only from those below it. */
 const layers = ['app', 'features', 'records', 'core', 'ui', 'platform'];
 
-/** The modules of each layer, also from the top, so that imports can't be circular. Add each new module here. */
+/** The modules of each layer, also from top to bottom, which rules out circular imports. Add new modules here. */
 const modules = {
   features:
     'root settings team backup driving statistics leads customers reminders photos maps lookup accounts',
@@ -16,24 +16,27 @@ const modules = {
 };
 const modulesOf = (layer) => modules[layer].split(' ').map((module) => `src/${layer}/${module}`);
 
+/** Features and other modules of `records` may import only the `index.ts` of these. */
 const stores = ['customers', 'leads', 'driving', 'reminders', 'photos', 'queue'].map(
   (module) => `src/records/${module}`,
 );
 
+/** Forbids each folder to import from the folders before it. */
 const oneWay = (folders, message) =>
   folders.slice(1).map((target, above) => ({ target, from: folders.slice(0, above + 1), message }));
 
 const layerZones = oneWay(
   layers.map((layer) => `src/${layer}`),
-  `Imports point one way: ${layers.join(' → ')}.`,
+  `A layer may import only from the layers below it: ${layers.join(' → ')}.`,
 );
 
 const moduleZones = Object.keys(modules).flatMap((layer) =>
-  oneWay(modulesOf(layer), 'A module imports only from the modules after it in config/layers.mjs.'),
+  oneWay(modulesOf(layer), 'A module may import only from the modules after it in config/layers.mjs.'),
 );
 
-const throughInterface = (from, visitors, except, message) => ({
-  target: visitors.filter((module) => module !== from),
+/** Lets the `importers` use only the `except` files of the module `from`. */
+const throughInterface = (from, importers, except, message) => ({
+  target: importers.filter((module) => module !== from),
   from,
   except,
   message,
@@ -45,7 +48,7 @@ const interfaceZones = [
       feature,
       modulesOf('features'),
       ['index.ts', 'views.ts', 'pages.ts'],
-      'Of another feature use its index.ts (rules and services), views.ts (components) or pages.ts (parts of web pages).',
+      'Import another feature only through its index.ts (logic), views.ts (components) or pages.ts (parts of map pages).',
     ),
   ),
   ...stores.map((store) =>
@@ -53,7 +56,7 @@ const interfaceZones = [
       store,
       ['src/features', ...modulesOf('records')],
       ['index.ts'],
-      'Use a store by its index.ts.',
+      'Import a store only through its index.ts.',
     ),
   ),
 ];
@@ -69,8 +72,8 @@ const devicePackages = [
   '@noble/*',
 ];
 
-/** Rejects folders that aren't listed here: without a place, they could import anything. */
-const unplaced = {
+/** Reports folders that aren't listed above, since no import rule would apply to them. */
+const unlistedFolders = {
   files: ['src/*/**'],
   ignores: [
     'src/{app,platform}/**',
@@ -82,7 +85,7 @@ const unplaced = {
       'error',
       {
         selector: 'Program',
-        message: 'config/layers.mjs does not name this folder: give it its place there.',
+        message: 'This folder is missing from config/layers.mjs: add it there as a module.',
       },
     ],
   },
@@ -101,7 +104,7 @@ export const layerRules = [
     },
   },
   {
-    // Tests may import from all modules of their layer, including internal modules.
+    // Tests may import every file of their own layer and of the layers below it.
     files: ['src/**/*.test.ts', 'src/**/testing.ts'],
     rules: { 'import-x/no-restricted-paths': ['error', { zones: layerZones }] },
   },
@@ -111,9 +114,9 @@ export const layerRules = [
     rules: {
       '@typescript-eslint/no-restricted-imports': [
         'error',
-        { patterns: [{ group: devicePackages, message: 'Device packages are used in src/platform only.' }] },
+        { patterns: [{ group: devicePackages, message: 'Import device packages only in src/platform.' }] },
       ],
     },
   },
-  unplaced,
+  unlistedFolders,
 ];

@@ -13,15 +13,15 @@ export const pageRules = [
         'error',
         {
           selector: 'ImportDeclaration:not([importKind="type"])',
-          message: 'A page script imports types only: in the page there are no modules.',
+          message: 'Import only types: the web page has no modules.',
         },
         {
           selector: `Program > :not(ImportDeclaration, ExportDefaultDeclaration, ${type})`,
-          message: 'Values belong inside the function: its text alone goes into the page.',
+          message: 'Declare values inside the default function: the web page gets only its text.',
         },
         {
           selector: 'ExportDefaultDeclaration > :not(FunctionDeclaration)',
-          message: 'The default export of a page script is its function.',
+          message: 'The default export must be a function declaration.',
         },
       ],
     },

@@ -32,7 +32,7 @@ const editions = [
 ] as const;
 
 for (const { edition, signedInAs, id, name } of editions) {
-  test(`${edition}: photos, a bill and a contract are added, looked at and removed`, async ({
+  test(`${edition}: adds and deletes photos, and adds a bill and a contract`, async ({
     page,
     openApp,
     shot,

@@ -20,7 +20,7 @@ const storedCustomers = (page: Page) =>
   page.evaluate(async () => JSON.parse((await globalThis.__device.session.read('local_customers')) ?? '[]'));
 
 for (const edition of ['offline', 'network'] as const) {
-  test(`${edition}: a customer with photos, a contract and a next date`, async ({
+  test(`${edition}: saves a new customer with a photo, a contract and a follow-up date`, async ({
     page,
     openApp,
     company,

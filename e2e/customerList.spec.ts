@@ -144,7 +144,7 @@ const FILTERS: readonly [filter: string, value: string, found: string][] = [
 ];
 
 for (const edition of ['offline', 'network'] as const) {
-  test(`${edition}: a customer is found by each filter`, async ({ page, company, openApp, shot }) => {
+  test(`${edition}: each filter finds the right customer`, async ({ page, company, openApp, shot }) => {
     if (edition === 'offline') await fillPhone(page);
     else await fillBackend(company);
     await openApp({ edition, signedInAs: people.wangLei, customers: onPhone(customers) });

@@ -14,13 +14,13 @@ test("opens a cached customer while the backend doesn't answer, then shows the n
   await company.as(people.wangLei).put(`/api/v1/customers/${data.id}`, { shopSignName: '绿洲旅馆' });
   const release = company.faults.hold(/./);
   await card.getByText('戈壁旅馆').tap();
-  const held = page.getByText('网络未响应，显示的是上次读取的内容').last();
+  const banner = page.getByText('网络未响应，显示的是上次读取的内容').last();
   await expect(page.getByRole('heading', { name: '戈壁旅馆' })).toBeVisible({ timeout: 5_000 });
-  await expect(held).toBeVisible();
+  await expect(banner).toBeVisible();
   await shot('customer-held');
   release();
   await expect(page.getByRole('heading', { name: '绿洲旅馆' })).toBeVisible();
-  await expect(held).toBeHidden();
+  await expect(banner).toBeHidden();
 });
 
 test('shows the visit form only once its customer has loaded', async ({ page, company, openApp, shot }) => {

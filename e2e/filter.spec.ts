@@ -63,7 +63,7 @@ for (const { who, phone, scopes, persons, offered } of [
   { who: 'a team owner', phone: people.kashgarOwner, scopes: 4, persons: 9, offered: { 按小组查看: 2 } },
   { who: 'a salesperson', phone: people.wangLei, scopes: 5, persons: 3, offered: { 按小组查看: 2 } },
 ]) {
-  test(`${who} picks from the people and groups that the company shows`, async ({
+  test(`${who} can choose from the people and groups that the backend offers`, async ({
     page,
     company,
     openApp,

@@ -4,7 +4,7 @@ for (const { edition, signedInAs } of [
   { edition: 'network', signedInAs: '13900000005' },
   { edition: 'offline', signedInAs: '13800138000' },
 ] as const) {
-  test(`the ${edition} frame has its three tabs`, async ({ page, openApp, shot }) => {
+  test(`${edition}: shows the three tabs`, async ({ page, openApp, shot }) => {
     await openApp({ edition, signedInAs });
     await expect(page.getByRole('tab')).toHaveText([/客户/, /统计/, /我的/]);
     await shot(`tabs-${edition}`);
@@ -20,7 +20,7 @@ test('offline: redirects to the sign-in when nobody is signed in', async ({ page
 });
 
 for (const { who, signedInAs, at, leadsTo } of [
-  { who: 'nobody signed in', at: '/network/stats', leadsTo: '/network-login' },
+  { who: 'a signed-out user', at: '/network/stats', leadsTo: '/network-login' },
   {
     who: 'an account without a name',
     signedInAs: '13900000011',
@@ -34,7 +34,7 @@ for (const { who, signedInAs, at, leadsTo } of [
     leadsTo: '/network/change-password',
   },
 ]) {
-  test(`the network stack lets ${who} no further than ${leadsTo}`, async ({ page, openApp }) => {
+  test(`network: redirects ${who} to ${leadsTo}`, async ({ page, openApp }) => {
     await openApp({ signedInAs, at });
     await expect(page).toHaveURL(new RegExp(`${leadsTo}\\b`));
   });

@@ -17,7 +17,7 @@ test.describe('session ended by the backend', () => {
     { title: '账号已被禁用', end: 'disable' },
     { title: '系统维护中', end: 'maintenance' },
   ] as const) {
-    test(title, async ({ page, openApp, company, shot }) => {
+    test(`shows "${title}" and the sign-in`, async ({ page, openApp, company, shot }) => {
       await openApp({ signedInAs: PHONE });
       await expect(page.getByRole('tab')).toHaveCount(3);
       if (end === 'revoke') company.revokeSessions(PHONE);

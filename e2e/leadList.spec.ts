@@ -1,7 +1,7 @@
 import { choose, expect, expectMessage, field, press, pressLong, test } from './fixtures';
 
 for (const edition of ['network', 'offline'] as const) {
-  test(`${edition}: a lead is made, worked on from its card, found by its filters, converted and deleted`, async ({
+  test(`${edition}: creates a lead, edits it on its card, finds it by filters, starts its conversion and deletes it`, async ({
     page,
     openApp,
   }) => {

@@ -6,7 +6,7 @@ import { expect, expectMessage, test } from './fixtures';
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().tap();
 
 for (const edition of ['network', 'offline'] as const) {
-  test(`${edition}: a company is found, made a lead, filled again in a batch and kept in the history`, async ({
+  test(`${edition}: adds a found company as a lead, fills in its data and keeps it in the history`, async ({
     page,
     openApp,
   }) => {

@@ -28,7 +28,7 @@ export interface Opening {
   shows?: string;
 }
 
-type Door = { params?: object; query?: string; shows?: string };
+type RouteParameters = { params?: object; query?: string; shows?: string };
 
 const CUSTOMER = '金穗';
 const LEAD = '华盛汽修厂';
@@ -41,7 +41,7 @@ function routeParameters({
   bareLead,
   trip,
   message,
-}: Records): Record<string, Door[]> {
+}: Records): Record<string, RouteParameters[]> {
   const toCustomers = (name: string) => [
     { params: { [name]: customer }, shows: CUSTOMER },
     { params: { [name]: bareCustomer } },

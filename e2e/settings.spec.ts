@@ -5,7 +5,7 @@ for (const [edition, at, signIn] of [
   ['offline', '/profile', /\/(offline-)?login/],
   ['network', '/network/profile', /\/network-login/],
 ] as const) {
-  test(`${edition}: a switch outlasts a restart, and the sign-out leads to the sign-in`, async ({
+  test(`${edition}: keeps a setting after a restart, and signing out leads to the sign-in`, async ({
     page,
     openApp,
   }) => {

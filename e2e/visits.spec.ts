@@ -33,7 +33,7 @@ for (const { edition, signedInAs, id } of [
   { edition: 'network', signedInAs: people.wangLei, id: customerId(3) },
   { edition: 'offline', signedInAs: '13800138000', id: onPhone.id },
 ] as const) {
-  test(`${edition}: a visit on site and a call are recorded, changed and deleted`, async ({
+  test(`${edition}: records an on-site visit and a call, then edits and deletes the visit`, async ({
     page,
     openApp,
     company,

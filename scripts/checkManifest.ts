@@ -23,13 +23,13 @@ function missingFrom(manifest: string): string[] {
   const queries = /<queries>[\s\S]*<\/queries>/.exec(manifest)?.[0] ?? '';
   const handled = /android:configChanges="([^"]*)"/.exec(manifest)?.[1]?.split('|') ?? [];
   return [
-    ...lookChanges.filter((name) => !handled.includes(name)).map((name) => `a screen that outlasts ${name}`),
+    ...lookChanges.filter((name) => !handled.includes(name)).map((name) => `configChanges: ${name}`),
     ...androidPermissions.filter((name) => !isAsked(name)),
-    ...blockedAndroidPermissions.filter(isAsked).map((name) => `${name} (must not be asked for)`),
+    ...blockedAndroidPermissions.filter(isAsked).map((name) => `a block of ${name}`),
     ...linkSchemes
       .filter((scheme) => !queries.includes(`android:scheme="${scheme}"`))
       .map((name) => `query ${name}:`),
-    ...(manifest.includes('android:scheme="kelvane"') ? [] : ['the app’s own scheme']),
+    ...(manifest.includes('android:scheme="kelvane"') ? [] : ["the app's own URL scheme"]),
   ];
 }
 
@@ -41,8 +41,8 @@ function missingRules(manifest: string, rules: string): string[] {
   return [
     ...(manifest.includes('android:dataExtractionRules="@xml/data_extraction_rules"')
       ? []
-      : ['copying rules']),
-    ...kinds.filter((kind) => !excludes(kind)).map((kind) => `rules against ${kind}`),
+      : ['the data extraction rules']),
+    ...kinds.filter((kind) => !excludes(kind)).map((kind) => `exclusions from ${kind}`),
   ];
 }
 
@@ -50,14 +50,14 @@ function missingForRelease(gradle: string): string[] {
   const usesOfDebugKey = gradle.match(/signingConfigs\.debug/g) ?? [];
   const isDebugOnly = usesOfDebugKey.length === 1 && /\bdebug \{[^{}]*signingConfigs\.debug/.test(gradle);
   return [
-    ...(isDebugOnly ? [] : ['a release without the debug key']),
+    ...(isDebugOnly ? [] : ['a release build without the debug key']),
     ...Object.values(signingVariables)
       .filter((name) => !gradle.includes(`System.getenv("${name}")`))
       .map((name) => `signing with ${name}`),
     ...Object.values(releaseSettings)
       .flat()
       .filter((name) => !gradle.includes(`"${name}"`))
-      .map((name) => `a look for ${name}`),
+      .map((name) => `a check of ${name}`),
   ];
 }
 
@@ -86,7 +86,7 @@ async function main(): Promise<number> {
       ...missingRules(manifest, read('app/src/main/res/xml/data_extraction_rules.xml')),
       ...missingForRelease(read('app/build.gradle')),
       ...wanted.filter((setting) => !settings.includes(setting)),
-      ...(knowsFont ? [] : ['the type of all texts']),
+      ...(knowsFont ? [] : ['the system font for all texts']),
     ];
     if (missing.length > 0) console.error(`The Android project lacks:\n  ${missing.join('\n  ')}`);
     return missing.length > 0 ? 1 : 0;

@@ -116,7 +116,7 @@ export class Driver {
     if (submit) views.send(input, 'topSubmitEditing', { text });
     await this.wait(TAP_MS);
     // The input was reset in between, which makes a real keyboard lose the word being typed.
-    if (set.includes(text)) this.engine.fail(`"${text}", typed into ${name}, was taken away and set again`);
+    if (set.includes(text)) this.engine.fail(`"${text}", typed into ${name}, was removed and set again`);
     views.send(input, 'topBlur');
     await this.wait(PAUSE_MS);
   }
@@ -181,7 +181,7 @@ export class Driver {
       if (found) return found;
       await this.wait(LOOK_EVERY_MS);
     }
-    throw this.failure(`Waited in vain for ${what}.`);
+    throw this.failure(`Timed out waiting for ${what}.`);
   }
 
   /** Advances the phone's clock, which takes hardly any real time. */

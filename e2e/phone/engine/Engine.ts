@@ -13,7 +13,7 @@ const WARNING = 2;
 /** Maximum number of characters, since a component stack can fill pages. */
 const LONGEST_PROBLEM = 1_000;
 /** The clock waits for a request for three real seconds; after that the request counts as hanging. */
-const PATIENCE = { looks: 1500, everyMs: 2 };
+const POLLING = { looks: 1500, everyMs: 2 };
 
 type CallableModule = Record<string, (...args: unknown[]) => void>;
 
@@ -141,8 +141,8 @@ export class Engine {
 
   private async comeToRest(): Promise<void> {
     await nextTurn();
-    while ([...this.requests].filter((request) => ++request.looks < PATIENCE.looks).length > 0) {
-      await sleep(PATIENCE.everyMs);
+    while ([...this.requests].filter((request) => ++request.looks < POLLING.looks).length > 0) {
+      await sleep(POLLING.everyMs);
     }
   }
 

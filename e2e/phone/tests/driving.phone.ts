@@ -2,7 +2,7 @@ import { people } from '../../../server/company/seed/people';
 import { expect, picture, test } from '../fixtures';
 
 for (const edition of ['offline', 'network'] as const) {
-  test(`${edition}: a business trip with its pictures is written down, edited, exported and imported`, async ({
+  test(`${edition}: saves, edits, exports and imports a business trip with its pictures`, async ({
     phone,
     openApp,
     company,

@@ -6,7 +6,7 @@ const COMPANY = '喀什南湖百货有限公司';
 const MINUTE = 60_000;
 
 for (const edition of ['offline', 'network'] as const) {
-  test(`${edition}: a new reminder stands in the calendar, rings after a start without signal and opens its customer`, async ({
+  test(`${edition}: a new reminder is added to the calendar, rings after an offline start and opens its customer`, async ({
     phone,
     openApp,
     company,

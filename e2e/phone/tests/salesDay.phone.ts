@@ -37,7 +37,7 @@ async function saveHotel(phone: Phone) {
 }
 
 for (const edition of ['offline', 'network'] as const) {
-  test(`${edition}: a customer with a photo, a PDF and a visit is there after a restart`, async ({
+  test(`${edition}: keeps a customer with a photo, a PDF and a visit after a restart`, async ({
     phone,
     openApp,
     company,

@@ -5,7 +5,7 @@ import { expect, test } from '../fixtures';
 const SHOP = '昆仑商贸行';
 
 for (const edition of ['offline', 'network'] as const) {
-  test(`${edition}: a visit shows in the figures, the text and the picture; a figure opens its customers`, async ({
+  test(`${edition}: counts a new visit on the tab and in its exports, and opens the customers behind a figure`, async ({
     phone,
     openApp,
     company,

@@ -24,7 +24,7 @@ it.each([
   ['somebody with the scope of a group', people.wangLei, ['04', '05', '06']],
   ['somebody with the scope of a team', people.chenGang, kashgar],
   ['somebody with the widest scope', people.wuJing, everybody],
-  ['somebody with the narrowest', people.liNa, ['06']],
+  ['somebody with the narrowest scope', people.liNa, ['06']],
 ])('shows the right people to %s', async (_, phone, expected) => {
   expect(await seenBy(phone)).toEqual(expected.map((end) => `139000000${end}`));
 });

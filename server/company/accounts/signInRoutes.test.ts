@@ -108,22 +108,22 @@ describe('signing in', () => {
 
 describe('captcha', () => {
   it.each([
-    ['slider stopped short', { distance: 294 }, false],
-    ['slider within its slack', { distance: 295 }, true],
-    ['no movement', { track: [{ x: 0, t: 0 }] }, false],
-    ['no time', { durationMs: 0 }, false],
-    ['nothing measured', { distance: 0, trackWidth: 0 }, false],
+    ['refuses a slider that stopped short', { distance: 294 }, false],
+    ['accepts a slider within the tolerance', { distance: 295 }, true],
+    ['refuses a slider that never moved', { track: [{ x: 0, t: 0 }] }, false],
+    ['refuses a slider that took no time', { durationMs: 0 }, false],
+    ['refuses an answer without measurements', { distance: 0, trackWidth: 0 }, false],
   ])('%s', async (_, change, passes) => {
     const answer = await signIn(await solved(JSON.stringify({ ...drag, ...change })));
     expect(answer.status).toBe(passes ? 200 : 400);
   });
 
   it.each([
-    ['on the gap', 0, 320, true],
-    ['at the edge of the slack', 8, 320, true],
-    ['beside it', 9, 320, false],
-    ['faster than a hand', 0, 319, false],
-  ])('puzzle piece %s', async (_, beside, durationMs, passes) => {
+    ['accepts a puzzle piece on the gap', 0, 320, true],
+    ['accepts a puzzle piece at the edge of the tolerance', 8, 320, true],
+    ['refuses a puzzle piece beside the gap', 9, 320, false],
+    ['refuses a puzzle piece moved too fast for a hand', 0, 319, false],
+  ])('%s', async (_, beside, durationMs, passes) => {
     company.setSetting('captcha', { puzzle: true });
     const check = await loadCheck();
     expect(check).toMatchObject({ puzzle: true, width: 320, pieceSize: 48, pieceY: expect.any(Number) });

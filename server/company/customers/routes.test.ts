@@ -35,13 +35,13 @@ describe('visible customers', () => {
   });
 
   it.each([
-    ['self', people.liNa, ['李娜的']],
-    ['own group', people.wangLei, ['李娜的', '王磊的']],
-    ['team', people.chenGang, ['李娜的', '王磊的', '陈刚的']],
-    ['all', people.wuJing, ['孙涛的', '李娜的', '王磊的', '陈刚的']],
-    ['team manager', people.kashgarAdmin, ['李娜的', '王磊的', '陈刚的']],
-    ['administrator', people.admin, ['孙涛的', '李娜的', '王磊的', '陈刚的']],
-  ])('%s', async (_, phone, expected) => {
+    ['the scope "self"', people.liNa, ['李娜的']],
+    ['the scope "own group"', people.wangLei, ['李娜的', '王磊的']],
+    ['the scope "team"', people.chenGang, ['李娜的', '王磊的', '陈刚的']],
+    ['the scope "all"', people.wuJing, ['孙涛的', '李娜的', '王磊的', '陈刚的']],
+    ['a team manager', people.kashgarAdmin, ['李娜的', '王磊的', '陈刚的']],
+    ['an administrator', people.admin, ['孙涛的', '李娜的', '王磊的', '陈刚的']],
+  ])('are the right ones for %s', async (_, phone, expected) => {
     expect(await listed(phone)).toEqual(expected);
   });
 

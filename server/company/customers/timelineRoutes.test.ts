@@ -25,13 +25,13 @@ beforeEach(async () => {
 });
 
 it.each([
-  ['a bare day takes the present time of day', { visitDate: '2026-03-01' }, '2026-03-01T10:30:00+08:00'],
+  ['a day without a time gets the current time', { visitDate: '2026-03-01' }, '2026-03-01T10:30:00+08:00'],
   [
-    'a time is written in the offset of the service',
+    "a time is converted to the service's time zone",
     { visit_date: '2026-03-01T20:00:00.000Z' },
     '2026-03-02T04:00:00+08:00',
   ],
-  ['without a date it is now', {}, '2026-03-06T10:30:00+08:00'],
+  ['a missing date becomes the current time', {}, '2026-03-06T10:30:00+08:00'],
 ])('dates a visit: %s', async (_, sent, createdAt) => {
   const { body } = await wangLei.post(API, { customer_id: shop, type: '实地拜访', ...sent });
   expect(body).toMatchObject({

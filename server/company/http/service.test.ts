@@ -31,9 +31,9 @@ it("uses one answer format, with an error's text in every message field", async 
 });
 
 it.each([
-  ['a page of this machine', 'http://localhost:8081', 'http://localhost:8081'],
-  ['a page from elsewhere', 'https://example.org', null],
-  ['a look-alike', 'http://localhost.example.org:80', null],
+  ['a page on this machine', 'http://localhost:8081', 'http://localhost:8081'],
+  ['a page on another host', 'https://example.org', null],
+  ['a host whose name only begins the same', 'http://localhost.example.org:80', null],
 ])('allows cross-origin requests only from this machine: %s', async (_, origin, allowed) => {
   const preflight = await send('/api/v1/user/me', { method: 'OPTIONS', headers: { Origin: origin } });
   expect(preflight.status).toBe(204);

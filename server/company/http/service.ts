@@ -27,7 +27,7 @@ const header = (request: IncomingMessage, name: string) => {
 const tokenOf = (request: IncomingMessage) =>
   /^Bearer\s+(\S+)$/i.exec(request.headers.authorization ?? '')?.[1] ?? null;
 
-function judge(company: Company, access: Access, token: string | null): Partial<Caller> {
+function identifyCaller(company: Company, access: Access, token: string | null): Partial<Caller> {
   if (access === 'anonymous' || (access === 'open' && !token)) return {};
   return authenticate(company, token);
 }
@@ -101,7 +101,7 @@ export class Service extends Host {
   private async work(request: IncomingMessage, seen: SeenRequest): Promise<Fields | FileAnswer> {
     const found = this.router.find(seen.method, seen.path);
     if (!found) throw notFound('接口不存在');
-    const caller = judge(this.company, found.route.access, tokenOf(request));
+    const caller = identifyCaller(this.company, found.route.access, tokenOf(request));
     const { body } = seen;
     if (body === undefined) throw new Refusal(413, '请求内容过大');
     const isRecord = body === null || isFields(body) || seen.method === 'GET';

@@ -73,12 +73,12 @@ interface SwitchOptions<Value> {
  * again. If the backend takes longer than a second, `read` returns the last known value or the default.
  */
 function serverSwitch<Value>({ offline, derive, unknown, isStrict }: SwitchOptions<Value>): Switch<Value> {
-  let held: { value: Value } | null = null;
+  let cached: { value: Value } | null = null;
   /** The last known value, kept when the cache is dropped. */
   let last: { value: Value } | null = null;
   let drops = 0;
   const drop = () => {
-    held = null;
+    cached = null;
     drops++;
     loadSettings.forget();
   };
@@ -93,7 +93,7 @@ function serverSwitch<Value>({ offline, derive, unknown, isStrict }: SwitchOptio
     if (!isGood && last && !isStrict) return last.value;
     const value = isGood || unknown === undefined ? derive(settings) : undefined;
     if (value === undefined) return unknown as Value;
-    if (isGood && before === drops) held = last = { value };
+    if (isGood && before === drops) cached = last = { value };
     return value;
   }
   const otherwise = () => (last ? last.value : ((unknown ?? derive({})) as Value));
@@ -102,12 +102,12 @@ function serverSwitch<Value>({ offline, derive, unknown, isStrict }: SwitchOptio
     drop,
     known: otherwise,
     async read({ waits = isStrict } = {}) {
-      if (held) return held.value;
+      if (cached) return cached.value;
       if ((await getAppModeOr('network')) === 'offline') return offline;
       const answer = ask();
       if (waits) return answer;
-      const patience = askedAt + SCREEN_TIMEOUT_MS - Date.now();
-      return withTimeout(answer, patience, 'no answer yet').catch(otherwise);
+      const remainingMs = askedAt + SCREEN_TIMEOUT_MS - Date.now();
+      return withTimeout(answer, remainingMs, 'no answer yet').catch(otherwise);
     },
   };
 }

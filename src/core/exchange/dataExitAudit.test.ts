@@ -70,9 +70,9 @@ it("resends export records that the backend hasn't confirmed", async () => {
 
 it.each([
   ['no answer', () => company.faults.refuse(LOG)],
-  ['a refusal', () => company.faults.answer(LOG, 500, { code: 200, data: { written: 2 } })],
-  ['another code', () => company.faults.answer(LOG, 200, { code: 500, data: { written: 2 } })],
-  ['nothing confirmed', () => company.faults.answer(LOG, 200, { code: 200 })],
+  ['an error status', () => company.faults.answer(LOG, 500, { code: 200, data: { written: 2 } })],
+  ['an error code in the answer', () => company.faults.answer(LOG, 200, { code: 500, data: { written: 2 } })],
+  ['an answer that confirms none', () => company.faults.answer(LOG, 200, { code: 200 })],
 ])('keeps all export records after %s, and retries with the next one', async (_, fail) => {
   store(1, 2);
   fail();

@@ -8,15 +8,15 @@ const company = await companyForTests();
 const CHECK = 'POST /api/v1/settings/check-dataio';
 
 it.each<[string, number, object, object]>([
-  ['a refusal', 403, { error: '没有权限' }, { msg: '没有权限', reason: 'denied' }],
-  ['a refusal without text', 500, {}, { msg: '权限校验未通过，请联系管理员', reason: 'denied' }],
+  ['an error', 403, { error: '没有权限' }, { msg: '没有权限', reason: 'denied' }],
+  ['an error without a message', 500, {}, { msg: '权限校验未通过，请联系管理员', reason: 'denied' }],
   [
-    'a denial',
+    'the answer "not allowed"',
     200,
     { data: { allowed: false } },
     { msg: '管理员未开放该权限，请联系管理员开通', reason: 'denied' },
   ],
-  ['an unclear answer', 200, { msg: '稍候' }, { msg: '稍候', reason: 'unknown' }],
+  ['an answer without a decision', 200, { msg: '稍候' }, { msg: '稍候', reason: 'unknown' }],
 ])('treats %s as no permission', async (_, status, body, expected) => {
   company.faults.answer(CHECK, status, body);
   expect(await checkDataioPermission('customers', 'export')).toEqual({

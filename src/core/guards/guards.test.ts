@@ -151,8 +151,8 @@ it('the session guard shows nothing after it was stopped', async () => {
 });
 
 it.each([
-  ['the device is silent', () => new Promise<never>(() => undefined)],
-  ['it has no real position', () => ({ latitude: 39.9, longitude: 0.05, accuracy: 10 })],
+  ["the device doesn't answer", () => new Promise<never>(() => undefined)],
+  ['the device returns an invalid position', () => ({ latitude: 39.9, longitude: 0.05, accuracy: 10 })],
 ])('reports no position when %s', async (_, answer) => {
   locationReceiver.answer = answer;
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);

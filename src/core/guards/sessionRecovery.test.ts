@@ -104,15 +104,15 @@ const STORED: NetUser = {
 };
 it.each<[string, object, object | null]>([
   ['no id', { nickname: '小李' }, null],
-  ['an id alone', { id: 1 }, { ...STORED, group_id: null, team_name: null, group_name: null }],
+  ['only an id', { id: 1 }, { ...STORED, group_id: null, team_name: null, group_name: null }],
   ['no team', { id: 1, teamId: null, role: null }, { team_id: null, role: 'admin' }],
-  ['a name only in full', { id: 1, realName: '李明' }, { nickname: '李明', realName: '李明' }],
+  ['only a real name', { id: 1, realName: '李明' }, { nickname: '李明', realName: '李明' }],
   [
-    'other spellings',
+    'other spellings of the field names',
     { id: 1, real_name: '李明', teamId: 't2', canExport: false },
     { realName: '李明', team_id: 't2', can_export: false },
   ],
-])('merges an answer with %s into the stored user', (_, answer, expected) => {
+])('reads the user from an answer with %s, and the rest from the stored user', (_, answer, expected) => {
   const user = netUserFrom(answer as Record<string, unknown>, STORED);
   if (expected) expect(user).toMatchObject(expected);
   else expect(user).toBeNull();

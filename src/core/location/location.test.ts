@@ -57,28 +57,28 @@ it('asks the device once for simultaneous callers, and caches the position', asy
 });
 
 it.each([
-  ['exact, 9 minutes old', 30, 9, {}, 0],
-  ['exact, 11 minutes old', 30, 11, {}, 1],
-  ['of an earlier version', 30, 0, { timestamp: undefined }, 0],
-  ['that is no position', 30, 0, { latitude: 0.05 }, 1],
-])('with a cached position %s, asks the device %d times', async (_, accuracy, minutesAgo, more, requests) => {
-  keep(accuracy, minutesAgo, more);
+  ['found 9 minutes ago', 0, 9, {}],
+  ['found 11 minutes ago', 1, 11, {}],
+  ['stored by an earlier app version', 0, 0, { timestamp: undefined }],
+  ['that is invalid', 1, 0, { latitude: 0.05 }],
+])('with a cached position %s, asks the device %d times', async (_, requests, minutesAgo, more) => {
+  keep(30, minutesAgo, more);
   expect(await location.getUserLocation()).toMatchObject(SHIFTED);
   expect(locationReceiver.requests).toHaveLength(requests);
 });
 
 it.each<[string, minutesAgo: number, answer: () => typeof FIX, accuracy: number]>([
-  ['half a minute', 0.5, () => FIX, 20],
-  ['five minutes', 5, () => FIX, 30],
-  ['five minutes, now indoors near a radio mast,', 5, () => ({ ...FIX, accuracy: 800 }), 20],
+  ['from the cache half a minute after the last one', 0.5, () => FIX, 20],
+  ['from the device after five minutes', 5, () => FIX, 30],
+  ['from the cache if the device finds only a rough one nearby', 5, () => ({ ...FIX, accuracy: 800 }), 20],
   [
-    'five minutes, now ten kilometres on near another mast,',
+    'from the device if it is ten kilometres away, however rough',
     5,
     () => ({ ...FIX, latitude: 40, accuracy: 800 }),
     800,
   ],
-  ['five minutes, now in a cellar,', 5, failing, 20],
-])('returns the current position of a user last located %s ago', async (_, minutesAgo, answer, accuracy) => {
+  ['from the cache if the device finds none', 5, failing, 20],
+])('takes the current position %s', async (_, minutesAgo, answer, accuracy) => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined);
   locationReceiver.answer = answer;
   keep(20, minutesAgo);
@@ -199,9 +199,9 @@ it('replaces a position kept indoors with the next exact one, even if less accur
 });
 
 it.each([
-  ['still that door two minutes later', 2, 5],
-  ['perhaps the next village after five', 5, 1_200],
-])('a rough position far from the last known door means %s', async (_, minutesAgo, accuracy) => {
+  ['uses the exact one after two minutes', 2, 5],
+  ['uses the rough one after five minutes', 5, 1_200],
+])('when a rough position is far from the last exact one, %s', async (_, minutesAgo, accuracy) => {
   keep(5, minutesAgo);
   locationReceiver.answer = () => ({ ...FIX, latitude: FIX.latitude + 0.015, accuracy: 1_200 });
   expect(await location.getPresentLocation()).toMatchObject({ accuracy });

@@ -10,15 +10,15 @@ const fix = (metres: number) => at(metres, { accuracy: 10 });
 const mast = (metres: number) => at(metres, { accuracy: 800 });
 
 it.each([
-  ['later', 'nothing and a mast', null, mast(0)],
-  ['later', 'a stored place and a fix at its door', house(0), fix(60)],
-  ['earlier', 'a stored place and a mast that reaches it', house(0), mast(1_650)],
-  ['later', 'a stored place and a mast that does not', house(0), mast(1_750)],
-  ['earlier', 'a fix and the house beside it', fix(0), house(90)],
-  ['later', 'a fix and another house', fix(0), house(150)],
-  ['later', 'a mast and a house that it reaches', mast(0), house(1_000)],
-  ['earlier', 'a mast and the middle of a long street', mast(0), street(1_000)],
-  ['earlier', 'a pin and the middle of its street', pin(0), street(1_000)],
+  ['later', 'no position, then a rough one', null, mast(0)],
+  ['later', 'a stored house, then an exact position at its door', house(0), fix(60)],
+  ['earlier', 'a stored house, then a rough position that could be it', house(0), mast(1_650)],
+  ['later', 'a stored house, then a rough position too far away', house(0), mast(1_750)],
+  ['earlier', 'an exact position, then the house beside it', fix(0), house(90)],
+  ['later', 'an exact position, then another house', fix(0), house(150)],
+  ['later', 'a rough position, then a house within its range', mast(0), house(1_000)],
+  ['earlier', 'a rough position, then the middle of a long street', mast(0), street(1_000)],
+  ['earlier', 'a position picked on the map, then the middle of its street', pin(0), street(1_000)],
 ])('uses the %s position: %s', (which, _, earlier, later) => {
   expect(betterSpot(earlier, later)).toBe(which === 'earlier' ? earlier : later);
 });

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { clearNetSession, isNetLoggedIn } from '@/core/session/netToken';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
-import { withSystemScreen } from '@/platform/appState/errand';
 import { setAppState } from '@/platform/appState/index.node';
+import { withSystemScreen } from '@/platform/appState/systemScreen';
 import { sensor } from '@/platform/biometrics/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
 
@@ -60,14 +60,19 @@ describe('the administrator’s setting', () => {
 describe('the lock in effect on the phone', () => {
   it.each([
     [
-      'forced',
+      'is forced by the administrator',
       { enabled: true, timeoutMinutes: 10 },
       false,
       { active: true, forced: true, timeoutMinutes: 10 },
     ],
-    ['lifted', { enabled: false }, false, { active: false, forced: false, adminOff: true }],
     [
-      'forced elsewhere',
+      'is off when the administrator switches it off',
+      { enabled: false },
+      false,
+      { active: false, forced: false, adminOff: true },
+    ],
+    [
+      "ignores the administrator's setting in the offline edition",
       { enabled: true, requireOnOpen: true },
       true,
       { active: false, requireOnOpen: false },
@@ -204,9 +209,9 @@ describe('the lock screen', () => {
   });
 
   it.each([
-    ['no finger is enrolled', () => void (sensor.enrolled = false)],
+    ['no fingerprint is enrolled', () => void (sensor.enrolled = false)],
     ['nobody is signed in', clearNetSession],
-    ['the user does not want it offline', goOffline],
+    ['the user is offline and has not switched it on there', goOffline],
   ])('disappears and stays away when %s', async (_reason, change) => {
     cache({ enabled: true }, 1);
     sensor.passes = false;

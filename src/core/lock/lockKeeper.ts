@@ -3,7 +3,7 @@ import { delay, newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
 import { onAppState } from '@/platform/appState';
-import { hasOpenedSystemScreen } from '@/platform/appState/errand';
+import { hasOpenedSystemScreen } from '@/platform/appState/systemScreen';
 
 import {
   authenticateWithBiometric,
@@ -39,7 +39,7 @@ export class LockKeeper extends Watched<LockCard> {
   private isOnDuty = false;
   private leftAt = 0;
   /** The user has left for a permission dialog, the camera or a file picker that the app itself has opened. */
-  private hasLeftOnErrand = false;
+  private hasLeftForSystemScreen = false;
   private readonly questions = newestLoad();
 
   constructor() {
@@ -95,7 +95,7 @@ export class LockKeeper extends Watched<LockCard> {
     // The phone's own credential screen takes the app to the background too.
     if (this.current().isLocked || this.current().isChecking) return;
     this.leftAt = Date.now();
-    this.hasLeftOnErrand = hasOpenedSystemScreen();
+    this.hasLeftForSystemScreen = hasOpenedSystemScreen();
   }
 
   private async comeBack(): Promise<void> {
@@ -103,13 +103,13 @@ export class LockKeeper extends Watched<LockCard> {
     // still there covers the button, and its result counts: a PIN typed on the phone's own screen may be
     // reported only after the return.
     this.change({ isChecking: false });
-    const { leftAt, hasLeftOnErrand } = this;
+    const { leftAt, hasLeftForSystemScreen } = this;
     const awayMs = Date.now() - leftAt;
     this.leftAt = 0;
     const lock = await this.findLock();
     if (!lock) return this.unlock();
     const isLong = awayMs >= lock.timeoutMinutes * MINUTE_MS;
-    if (leftAt && (isLong || (lock.requireOnOpen && !hasLeftOnErrand))) this.lock('timeout', lock);
+    if (leftAt && (isLong || (lock.requireOnOpen && !hasLeftForSystemScreen))) this.lock('timeout', lock);
   }
 
   private async lockNow(): Promise<void> {

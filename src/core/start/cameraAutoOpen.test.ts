@@ -37,11 +37,11 @@ it.each([
 });
 
 it.each<[string, () => void, typeof tabs | typeof camera, number]>([
-  ['once after the unlock, which comes first', () => setAppLocked(false), tabs, 1],
-  ['once after a moment', () => undefined, tabs, 1],
-  ['not when the user is there already', () => undefined, camera, 0],
-  ['not after a sign-out', () => markAppTransition('logout'), tabs, 0],
-])('opens the camera %s', (_, meanwhile, state, times) => {
+  ['opens the camera once if the app is unlocked before the delay ends', () => setAppLocked(false), tabs, 1],
+  ['opens the camera once if the app is unlocked after the delay', () => undefined, tabs, 1],
+  ["doesn't open the camera if it is open already", () => undefined, camera, 0],
+  ["doesn't open the camera after a sign-out", () => markAppTransition('logout'), tabs, 0],
+])('%s', (_, meanwhile, state, times) => {
   setAppLocked(true);
   const open = vi.fn();
   tryAutoOpenCamera(open, () => state);

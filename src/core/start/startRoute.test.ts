@@ -11,17 +11,27 @@ describe('the first screen after a start', () => {
   it.each([
     ['a fresh install', {}, false, '/startup-agreement'],
     [
-      'an edition not agreed to',
+      'an edition without consent',
       { app_mode: 'offline', agreed_network: 'true' },
       false,
       '/startup-agreement',
     ],
-    ['an emptied consent', { agreed_network: '' }, true, '/startup-agreement'],
-    ['offline, signed in', { ...AGREED, app_mode: 'offline', isLoggedIn: 'true' }, false, '/(tabs)'],
-    ['offline, another flag', { ...AGREED, app_mode: 'offline', isLoggedIn: '1' }, true, '/offline-login'],
-    ['network, signed in', { ...AGREED, app_mode: 'Offline' }, true, '/network'],
-    ['network, signed out', { ...AGREED, isLoggedIn: 'true' }, false, '/network-login'],
-  ])('%s', async (_state, entries, hasSession, route) => {
+    ['an empty consent', { agreed_network: '' }, true, '/startup-agreement'],
+    [
+      'the offline edition, signed in',
+      { ...AGREED, app_mode: 'offline', isLoggedIn: 'true' },
+      false,
+      '/(tabs)',
+    ],
+    [
+      'the offline edition with an invalid sign-in flag',
+      { ...AGREED, app_mode: 'offline', isLoggedIn: '1' },
+      true,
+      '/offline-login',
+    ],
+    ['the network edition, signed in', { ...AGREED, app_mode: 'Offline' }, true, '/network'],
+    ['the network edition, signed out', { ...AGREED, isLoggedIn: 'true' }, false, '/network-login'],
+  ])('is right for %s', async (_state, entries, hasSession, route) => {
     for (const [key, value] of Object.entries(entries)) storedEntries.set(key, value);
     if (hasSession) await saveNetSession('access');
     expect(await decideRoute()).toBe(route);

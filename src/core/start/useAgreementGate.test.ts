@@ -11,8 +11,8 @@ const S: Change = 'second';
 it.each<[string, Change[], boolean]>([
   ['a short text before three seconds', [{ contentHeight: 300 }, { viewHeight: 360 }, S, S], false],
   ['a short text after three seconds', [{ contentHeight: 300 }, { viewHeight: 360 }, S, S, S], true],
-  ['a text higher by exactly 8', [{ contentHeight: 368 }, { viewHeight: 360 }, S, S, S], true],
-  ['a text higher by 9', [{ contentHeight: 369 }, { viewHeight: 360 }, S, S, S], false],
+  ['a text 8 higher than its frame', [{ contentHeight: 368 }, { viewHeight: 360 }, S, S, S], true],
+  ['a text 9 higher than its frame', [{ contentHeight: 369 }, { viewHeight: 360 }, S, S, S], false],
   ['a long text not scrolled', [...SIZES, S, S, S, S], false],
   ['a long text scrolled too early', [...SIZES, scroll(640), S, S], false],
   ['a long text scrolled at once, then waited for', [...SIZES, scroll(640), scroll(0), S, S, S], true],

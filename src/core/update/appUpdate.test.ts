@@ -48,11 +48,11 @@ it('resolves the download address of a package', () => {
 const offer = { updateAvailable: true, force: true };
 it.each([
   ['a newer version', { ...offer, latestVersionCode: 58, latestVersion: '1.2.0' }, true],
-  ['the same code', { ...offer, latestVersionCode: 57, latestVersion: '' }, false],
-  ['the same name', { ...offer, latestVersionCode: 58, latestVersion: '1.1.8' }, false],
-  ['its word alone', { ...offer, latestVersionCode: 0, latestVersion: '' }, true],
-  ['flags that are no flags', { updateAvailable: 1, force: 'yes', latestVersionCode: 58 }, false],
-  ['nothing', undefined, false],
+  ['the same version code', { ...offer, latestVersionCode: 57, latestVersion: '' }, false],
+  ['the same version name', { ...offer, latestVersionCode: 58, latestVersion: '1.1.8' }, false],
+  ['no version, only the flag', { ...offer, latestVersionCode: 0, latestVersion: '' }, true],
+  ['flags that are not booleans', { updateAvailable: 1, force: 'yes', latestVersionCode: 58 }, false],
+  ['an empty answer', undefined, false],
 ])('offers an update only if it is newer than the app: %s', async (_, data, isNew) => {
   Object.assign(phone, { buildNumber: '57', versionName: '1.1.8' });
   company.faults.answer('GET /api/v1/app/check-update', 200, { data });

@@ -82,11 +82,11 @@ it('discards a cancelled download, and can start again at once', async () => {
 
 it.each<[string, () => string | void]>([
   ['without an address', () => ''],
-  ['from an unprotected address', () => 'http://example.cn/app.apk'],
+  ['for an address without HTTPS', () => 'http://example.cn/app.apk'],
   ['when the download is refused', () => company.faults.answer(PACKAGE, 404)],
-  ['when the line breaks', () => company.faults.refuse(PACKAGE)],
-  ['on a phone without installer', () => installAppUpdater(false)],
-  ['when the installer does not open', () => void (packageInstaller.failure = 'refused')],
+  ['when the connection breaks', () => company.faults.refuse(PACKAGE)],
+  ['on a phone that has no installer', () => installAppUpdater(false)],
+  ["when the installer doesn't open", () => void (packageInstaller.failure = 'refused')],
 ])('falls back to the browser %s', async (_, prepare) => {
   const address = prepare() ?? apkUrl;
   expect(await startInAppUpdate('2.0.0', address, SIZE)).toBe('fallback');

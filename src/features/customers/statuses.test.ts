@@ -20,7 +20,7 @@ beforeEach(quiet);
  * Android ending the app, a late answer of the backend.
  */
 type Step = string | FormChanges;
-const [DRAFT, END, ANSWER] = ['draft', 'end', 'answer'];
+const [DRAFT, END, ANSWER] = ['saved as a draft', 'app ended', 'late answer'];
 
 const usualPrices = { peak_price: 0.3675, flat_price: 0.21, valley_price: 0.0525 };
 const signedToday = {
@@ -52,37 +52,42 @@ const others = {
 };
 
 const CASES: [who: string, customer: CustomerFields | null, steps: Step[], stored: CustomerFields][] = [
-  ['a new one', null, ['我方已签约'], { ...signedToday, ...usualPrices }],
-  ['a new one', null, ['我方已签约', '有意向'], none],
-  ['a new one', null, ['我方已签约', { status: '无意向' }], none],
-  ['a new one', null, ['我方已签约', typed, '到期未续约'], old],
+  ['a new customer', null, ['我方已签约'], { ...signedToday, ...usualPrices }],
+  ['a new customer', null, ['我方已签约', '有意向'], none],
+  ['a new customer', null, ['我方已签约', { status: '无意向' }], none],
+  ['a new customer', null, ['我方已签约', typed, '到期未续约'], old],
   [
-    'a new one',
+    'a new customer',
     null,
     ['我方已签约', typedFlatPrice('0.3'), '无意向', '我方已签约'],
     { ...signedToday, ...prices },
   ],
-  ['a new one', null, ['我方已签约', typedFlatPrice('0.21'), '无意向'], { ...none, ...usualPrices }],
-  ['a new one', null, ['我方已签约', DRAFT], { ...signedToday, ...usualPrices }],
-  ['a new one', null, ['我方已签约', DRAFT, '有意向'], none],
-  ['a new one', null, ['我方已签约', typed, DRAFT, '到期未续约'], old],
-  ['a new one', null, ['我方已签约', END], { ...signedToday, ...usualPrices }],
-  ['a new one', null, ['我方已签约', typed, END, '到期未续约'], old],
+  ['a new customer', null, ['我方已签约', typedFlatPrice('0.21'), '无意向'], { ...none, ...usualPrices }],
+  ['a new customer', null, ['我方已签约', DRAFT], { ...signedToday, ...usualPrices }],
+  ['a new customer', null, ['我方已签约', DRAFT, '有意向'], none],
+  ['a new customer', null, ['我方已签约', typed, DRAFT, '到期未续约'], old],
+  ['a new customer', null, ['我方已签约', END], { ...signedToday, ...usualPrices }],
+  ['a new customer', null, ['我方已签约', typed, END, '到期未续约'], old],
   ['a prospect', prospect, ['我方已签约', '有意向'], none],
   ['a prospect', prospect, ['我方已签约', typed, '到期未续约'], old],
   ['a prospect', prospect, ['我方已签约', ANSWER], { ...signedToday, ...usualPrices }],
   ['a prospect', prospect, ['我方已签约', ANSWER, '无意向'], none],
   ['a prospect', prospect, ['我方已签约', END, '无意向'], none],
   ['a prospect', prospect, ['我方已签约', DRAFT, '无意向'], none],
-  ['a signed one', signed, ['竞品已签约', '到期未续约'], signed],
-  ['a signed one', signed, ['无意向', '我方已签约'], signed],
-  ['a signed one', signed, ['竞品已签约', DRAFT, '我方已签约'], signed],
-  ['a signed one', signed, [typedFlatPrice('0.21'), '无意向', '我方已签约'], { ...signed, ...usualPrices }],
-  ['an expired one', expired, ['我方已签约'], { ...signedToday, ...prices }],
-  ['an expired one', expired, ['我方已签约', DRAFT], { ...signedToday, ...prices }],
-  ['an expired one', expired, ['我方已签约', '到期未续约'], expired],
-  ['a competitor’s', others, ['我方已签约'], { ...signedToday, ...usualPrices }],
-  ['a competitor’s', others, ['我方已签约', '竞品已签约'], others],
+  ['a signed customer', signed, ['竞品已签约', '到期未续约'], signed],
+  ['a signed customer', signed, ['无意向', '我方已签约'], signed],
+  ['a signed customer', signed, ['竞品已签约', DRAFT, '我方已签约'], signed],
+  [
+    'a signed customer',
+    signed,
+    [typedFlatPrice('0.21'), '无意向', '我方已签约'],
+    { ...signed, ...usualPrices },
+  ],
+  ['a customer whose contract has expired', expired, ['我方已签约'], { ...signedToday, ...prices }],
+  ['a customer whose contract has expired', expired, ['我方已签约', DRAFT], { ...signedToday, ...prices }],
+  ['a customer whose contract has expired', expired, ['我方已签约', '到期未续约'], expired],
+  ["a competitor's customer", others, ['我方已签约'], { ...signedToday, ...usualPrices }],
+  ["a competitor's customer", others, ['我方已签约', '竞品已签约'], others],
 ];
 
 const ENTERED: FormChanges = {
@@ -150,13 +155,16 @@ describe.each(['offline', 'network'])(
 
     const cases = CASES.flatMap(([who, customer, steps, stored]) => {
       const isVisited = customer && !steps.includes(DRAFT);
-      return (isVisited ? ['form', 'visit'] : ['form']).map((way) => ({ way, who, customer, steps, stored }));
+      const forms = isVisited ? ['customer form', 'visit form'] : ['customer form'];
+      const names = steps.map((step) => (typeof step === 'string' ? step : 'typed values'));
+      const title = (form: string) => `${form} of ${who}: ${names.join(', ')}`;
+      return forms.map((form) => [title(form), form, customer, steps, stored] as const);
     });
 
-    it.each(cases)('$way of $who: $steps', async ({ way, customer, steps, stored }) => {
+    it.each(cases)('%s', async (_title, form, customer, steps, stored) => {
       const shop_sign_name = `昆仑酒店 ${++count}`;
       const { id } = customer ? await addLocalCustomer({ ...customer, shop_sign_name }) : {};
-      if (way === 'visit') await visitForm(id!, steps);
+      if (form === 'visit form') await visitForm(id!, steps);
       else await customerForm(id, steps, shop_sign_name);
       const found = (await getLocalCustomers()).filter((one) => one.shop_sign_name === shop_sign_name);
       expect(found).toHaveLength(1);

@@ -53,8 +53,8 @@ export async function readShownLog({ withChanges = false } = {}): Promise<{
   isWhole: boolean;
 }> {
   const waits = (await getAppMode()) === 'offline';
-  const held = withChanges ? () => (last?.isSlimmed ? null : last) : recallLog;
-  const { value, isAnswered } = await answerOrCached(QUESTION, readLog, held, { waits });
+  const cached = withChanges ? () => (last?.isSlimmed ? null : last) : readCachedLog;
+  const { value, isAnswered } = await answerOrCached(QUESTION, readLog, cached, { waits });
   return { log: value, isWhole: isAnswered };
 }
 
@@ -90,7 +90,7 @@ async function readCache(account: string): Promise<TripLog | null> {
   }
 }
 
-async function recallLog(): Promise<TripLog | null> {
+async function readCachedLog(): Promise<TripLog | null> {
   const account = await currentAccount();
   const cached = await readCache(account);
   last = last?.account === account ? { ...last, settings: last.settings ?? cached?.settings } : cached;

@@ -22,7 +22,7 @@ const { geocode, geocodePlace, geocodeWithFallback, reverseGeocode, reverseGeoco
 afterEach(() => outside.faults.clear());
 afterAll(() => outside.stop());
 
-const asked = (from: number) => outside.requests.slice(from).map(({ query }) => query);
+const geocoded = (from: number) => outside.requests.slice(from).map(({ query }) => query);
 
 it.each([
   ['新疆维吾尔自治区喀什地区喀什市人民东路', '喀什市人民东路'],
@@ -53,8 +53,8 @@ it.each([
   ['喀什地区', '阳光小区3栋', '喀什地区阳光小区3栋'],
   ['克孜勒苏柯尔克孜自治州', '友谊路5号', '克孜勒苏柯尔克孜自治州友谊路5号'],
   ['克孜勒苏柯尔克孜自治州阿图什市', '友谊路5号', '阿图什市友谊路5号'],
-])('in %s, address %s is sent to the map platform as %s', (region, address, asked) =>
-  expect(addressToGeocode(addressInRegion(address, region))).toBe(asked),
+])('in %s, address %s is sent to the map platform as %s', (region, address, geocoded) =>
+  expect(addressToGeocode(addressInRegion(address, region))).toBe(geocoded),
 );
 
 it.each([
@@ -136,20 +136,20 @@ it('tries ever less specific forms of an address until one is found', async () =
     lat: expect.any(Number),
     lng: expect.any(Number),
   });
-  expect(asked(from).map(({ address }) => address)).toEqual(['无名镇, 人民东路, 3栋2单元501室']);
+  expect(geocoded(from).map(({ address }) => address)).toEqual(['无名镇, 人民东路, 3栋2单元501室']);
 
   outside.faults.answer('GET /v3/geocode/geo', 200, { status: '1', geocodes: [] });
   from = outside.requests.length;
   expect(await geocodeWithFallback('喀什市, 人民东路, 3栋', '喀什地区喀什市')).toBeNull();
   expect(await geocodeWithFallback('喀')).toBeNull();
   expect(await geocodeWithFallback('  ')).toBeNull();
-  expect(asked(from).map(({ address }) => address)).toEqual([
+  expect(geocoded(from).map(({ address }) => address)).toEqual([
     '喀什市, 人民东路, 3栋',
     '喀什市, 人民东路',
     '喀什市人民东路',
     '喀什市',
   ]);
-  expect(asked(from)[0]!.city).toBe('喀什地区喀什市');
+  expect(geocoded(from)[0]!.city).toBe('喀什地区喀什市');
 });
 
 it('turns a position into an address and a region, and uses the stored API key', async () => {

@@ -149,9 +149,9 @@ export async function geocodeForms(
   address: string | null | undefined,
   city?: string | null,
 ): Promise<GeocodeOutcome[]> {
-  const asked = addressToGeocode((address ?? '').trim());
+  const query = addressToGeocode((address ?? '').trim());
   const outcomes: GeocodeOutcome[] = [];
-  for (const form of asked ? formsOf(asked, city) : []) {
+  for (const form of query ? formsOf(query, city) : []) {
     const outcome = await geocodeOutcome(form, city);
     outcomes.push(outcome);
     if (outcome.position || outcome.kind === 'busy') break;

@@ -31,10 +31,14 @@ async function savedWithoutSignal(found = {}) {
 }
 
 it.each<[string, (id: string) => unknown, latitude: unknown]>([
-  ['gets its place once there is some', () => {}, expect.closeTo(39.47, 1)],
-  ['stays where it is put before', (id) => updateLocalCustomer(id, { latitude: 38, longitude: 75 }), 38],
+  ['gets its position once there is signal', () => {}, expect.closeTo(39.47, 1)],
   [
-    'gets no place of an address that was corrected',
+    'keeps a position set in the meantime',
+    (id) => updateLocalCustomer(id, { latitude: 38, longitude: 75 }),
+    38,
+  ],
+  [
+    'gets no position for an address corrected since',
     (id) => updateLocalCustomer(id, { address: '1号' }),
     null,
   ],
@@ -74,8 +78,8 @@ it('keeps a rough position when the customer is saved again before there is sign
 });
 
 it.each([
-  ['their village gets its right name', ['疏勒县塔孜洪乡5村']],
-  ['their address is completed and taken back', [`${ADDRESS}2楼`, ADDRESS]],
+  ['the village name is corrected', ['疏勒县塔孜洪乡5村']],
+  ['the address is extended, then restored', [`${ADDRESS}2楼`, ADDRESS]],
 ])('a customer located at the door while waiting for signal stays there when %s', async (_, addresses) => {
   await setAppMode('offline');
   const id = await savedWithoutSignal(MAST);
@@ -162,15 +166,15 @@ const TOWNSHIP = '疏勒县塔孜洪乡';
 const OTHER_VILLAGE = `${TOWNSHIP}6村`;
 
 it.each([
-  ['put in the middle of the township moves to the village that is added', TOWNSHIP, 39.38, 39.38, [39.39]],
-  ['put there and moved by a colleague meanwhile stays', TOWNSHIP, 39.38, 39.4, []],
-  ['found at the door stays, wherever the village is', TOWNSHIP, 39.36, 39.36, []],
-  ['found at the door stays when the village gets its right name', OTHER_VILLAGE, 39.385, null, [39.385]],
-  ['put in the wrong village moves to the right one', OTHER_VILLAGE, 39.38, null, [39.39]],
-  ['found in a village far from the right one moves there', OTHER_VILLAGE, 39.3, null, [39.39]],
-  ['put at home, where a visit was noted, moves to their first address', '', 39.6, 39.6, [39.39]],
-  ['found at the door stays when they get their first address', '', 39.385, 39.385, []],
-])('after an address change, a customer who was %s', async (_, formerAddress, stored, present, moves) => {
+  ['placed in the middle of the township moves to the added village', TOWNSHIP, 39.38, 39.38, [39.39]],
+  ['moved by a colleague meanwhile stays', TOWNSHIP, 39.38, 39.4, []],
+  ['located at the door stays, wherever the added village is', TOWNSHIP, 39.36, 39.36, []],
+  ['located at the door stays when the village name is corrected', OTHER_VILLAGE, 39.385, null, [39.385]],
+  ['placed in the wrong village moves to the right one', OTHER_VILLAGE, 39.38, null, [39.39]],
+  ['located far from the right village moves there', OTHER_VILLAGE, 39.3, null, [39.39]],
+  ["placed at the salesperson's home moves to the first address", '', 39.6, 39.6, [39.39]],
+  ['located at the door stays when the first address is entered', '', 39.385, 39.385, []],
+])('after an address change, a customer %s', async (_, formerAddress, stored, present, moves) => {
   const address = `${TOWNSHIP}5村`;
   const geocoded = (location: string, level: string) => ({ status: '1', geocodes: [{ location, level }] });
   const isFormer = ({ query }: { query: { address?: string } }) => query.address === formerAddress;
@@ -187,8 +191,8 @@ it.each([
 });
 
 it.each([
-  ['a street of no named town', '人民东路12号'],
-  ['a house that the platform knows 400 m away', '莎车县人民东路12号'],
+  ['a street without a town', '人民东路12号'],
+  ['a house that the map platform puts 400 m away', '莎车县人民东路12号'],
 ])('a customer located at the door stays there when %s is entered', async (_, address) => {
   const answer = { status: '1', geocodes: [{ location: '77.2,38.4036', level: '门牌号' }] };
   outside.faults.answer(/geocode.geo/, 200, answer);

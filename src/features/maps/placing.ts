@@ -82,7 +82,7 @@ export async function updatePositionFromAddress(
     return true;
   } catch (error) {
     if (error instanceof NoAnswerError) return false;
-    console.warn('[followAddress]', error);
+    console.warn('[updatePositionFromAddress]', error);
     return true;
   }
 }
@@ -142,6 +142,6 @@ export const placePendingCustomers = sharedRun(async () => {
     placePendingCustomers.forget();
     if (isAnybodyLeft) onNextSent(placePendingCustomers, run);
   } catch (error) {
-    console.warn('[placeWaiting]', error);
+    console.warn('[placePendingCustomers]', error);
   }
 });

@@ -19,7 +19,7 @@ const TOAST_MS = 2_500;
 let isRunning = false;
 let lastBegan = 0;
 /** How often uploads had stopped getting through when the last run began. */
-let knownSilences = 0;
+let knownOutages = 0;
 
 function announce({ ok, fail }: UploadRetryResult): void {
   const text = `成功上传 ${ok} 张${fail > 0 ? `，${fail} 张稍后重试` : ''}`;
@@ -34,7 +34,7 @@ export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResu
   if (isRunning || (!force && Date.now() - lastBegan < MINIMUM_GAP_MS)) return null;
   isRunning = true;
   lastBegan = Date.now();
-  knownSilences = fileOutageCount();
+  knownOutages = fileOutageCount();
   try {
     if (!(await isNetLoggedIn()) || !(await arePhotosUploaded())) return null;
     const result = await retryUploadUnuploaded();
@@ -50,7 +50,7 @@ export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResu
 
 /** When an upload has just failed without an answer, the next one may start within the minute. */
 export const uploadOn = (occasion: JobOccasion): Promise<UploadRetryResult | null> =>
-  runAutoPhotoUpload(occasion === 'signIn' || (occasion === 'network' && fileOutageCount() > knownSilences));
+  runAutoPhotoUpload(occasion === 'signIn' || (occasion === 'network' && fileOutageCount() > knownOutages));
 
 export function useAutoPhotoUpload(): void {
   useBackgroundJob(SCHEDULE, (_, occasion) => uploadOn(occasion));

@@ -90,7 +90,7 @@ const screens: Record<string, () => Opened> = {
   },
   "a customer's history": () => waiting(loadHistory(ids.customer)),
   "a customer's form": () => waiting(loadCustomerData(ids.customer)),
-  'the customers whose contracts end': () => waiting(loadExpiring()),
+  'the list of ending contracts': () => waiting(loadExpiring()),
   'the customer map': () => {
     const rows = new MapRows();
     rows.setFocus(true);
@@ -155,7 +155,7 @@ const screens: Record<string, () => Opened> = {
       hasFailed: () => !detail.current().isLoading && !detail.current().isWhole,
     };
   },
-  'the choice of a customer for a photo': () => {
+  'the list of customers to bind a photo to': () => {
     const binding = new PhotoBinding({} as BindingScreen);
     void binding.loadCustomers();
     const { current } = binding;
@@ -163,7 +163,7 @@ const screens: Record<string, () => Opened> = {
   },
   "the team's directory": () => administration(new Contacts()),
   'the teams': () => administration(new UnpagedList(TEAMS)),
-  'the customers whom nobody owns': () => administration(new PublicSea({ showAlert: async () => true })),
+  'the public pool': () => administration(new PublicSea({ showAlert: async () => true })),
   'the photos': () => {
     const list = new PhotoList();
     void list.refresh();
@@ -245,8 +245,9 @@ const figures: Record<string, () => Opened> = {
       hasFailed: () => !state().isCounting && !state().counted,
     };
   },
-  'the counters': () => waiting(readCounters('year', { start: new Date(), end: new Date() })),
-  'the users': () => waiting(loadUserStats().then(({ isWhole }) => isWhole)),
+  'the counters of the detailed statistics': () =>
+    waiting(readCounters('year', { start: new Date(), end: new Date() })),
+  'the user statistics': () => waiting(loadUserStats().then(({ isWhole }) => isWhole)),
 };
 
 it.each(Object.entries(figures))(

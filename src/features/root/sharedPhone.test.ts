@@ -50,15 +50,15 @@ const STORES: Record<string, [leave: (text: string) => unknown, read: () => Prom
     (text) => saveDraftCustomer({ shop_sign_name: text }),
     async () => (await readLocalCustomersRaw()).flatMap((row) => (row.isDraft ? [row.shop_sign_name] : [])),
   ],
-  'a form left open': [
+  'an interrupted form': [
     (text) => keepInterrupted(['new'], { text }, []),
     async () => [(await readInterrupted<{ text: string }>(['new']))?.content.text],
   ],
-  'lines of lists': [
+  'imported lines': [
     (text) => addListedLines(() => [{ id: text, line: text }]),
     async () => (await readListedLines()).map(({ id }) => id),
   ],
-  'customers without a place': [
+  'customers without a position': [
     (text) => keepUnplaced(text, {}),
     async () => (await readUnplaced()).map(({ id }) => id),
   ],
@@ -66,7 +66,7 @@ const STORES: Record<string, [leave: (text: string) => unknown, read: () => Prom
     (text) => addLocalOutcallCustomer({ name: text }),
     async () => (await getLocalOutcallCustomers()).map(({ name }) => name),
   ],
-  'copies of leads': [
+  'cached leads': [
     async (text) => saveCachedCustomers([...(await getCachedCustomers()), { id: text, name: text } as never]),
     async () => (await getCachedCustomers()).map(({ name }) => name),
   ],
@@ -87,7 +87,7 @@ const STORES: Record<string, [leave: (text: string) => unknown, read: () => Prom
     (text) => addLocalMessage({ type: 'system', title: text, content: '' }),
     async () => (await getLocalMessages()).map(({ title }) => title),
   ],
-  'the list of backups': [
+  'the backup history': [
     (text) => addBackupRecord({ fileName: text, recordCount: {} } as never),
     async () => (await getBackupHistory()).map(({ fileName }) => fileName),
   ],
@@ -125,7 +125,7 @@ it.each(Object.entries(STORES))('shows nothing of one account to another: %s', a
   }
 });
 
-it.each(Object.entries(STORES).filter(([store]) => store !== 'the list of backups'))(
+it.each(Object.entries(STORES).filter(([store]) => store !== 'the backup history'))(
   "a new phone number in the offline edition erases only that edition's data: %s",
   async (_, [leave, read]) => {
     for (const name of ['离线', '李娜'] as const) {

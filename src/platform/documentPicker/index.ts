@@ -1,6 +1,6 @@
 import { getDocumentAsync } from 'expo-document-picker';
 
-import { withSystemScreen } from '../appState/errand';
+import { withSystemScreen } from '../appState/systemScreen';
 import type { DocumentChoice, PickedFile } from './types';
 
 /** Returns an empty list if the user picks nothing. */

@@ -1,6 +1,6 @@
 import * as MediaLibrary from 'expo-media-library/legacy';
 
-import { withSystemScreen } from '../appState/errand';
+import { withSystemScreen } from '../appState/systemScreen';
 import { escapeAddress } from '../shared/fileAddress';
 import type { Gallery } from './types';
 

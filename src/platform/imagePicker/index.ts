@@ -1,7 +1,7 @@
 import { File } from 'expo-file-system';
 import { type ImagePickerResult, launchCameraAsync, launchImageLibraryAsync } from 'expo-image-picker';
 
-import { withSystemScreen } from '../appState/errand';
+import { withSystemScreen } from '../appState/systemScreen';
 import { cacheFolder, listFolder } from '../fileSystem';
 import { encodeJpeg } from '../images';
 import type { PickedImage } from './types';

@@ -28,16 +28,16 @@ it.each([
   ['a JPEG', jpegOfSize(1601, 1), [1601, 1]],
   ['a PNG', png, [300, 200]],
   ['a JPEG taken upright', turned(6, true), [3000, 4000]],
-  ['the same in the other byte order', turned(8, false), [3000, 4000]],
+  ['a JPEG taken upright, in the other byte order', turned(8, false), [3000, 4000]],
   ['a JPEG upside down', turned(3, false), [4000, 3000]],
 ])('reads the displayed size of %s', (_name, bytes, [width, height]) => {
   expect(sizeInHeader(bytes)).toEqual({ width, height });
 });
 
 it.each([
-  ['nothing', new Uint8Array()],
+  ['an empty file', new Uint8Array()],
   ['another kind of file', new TextEncoder().encode('%PDF-1.7 and so on')],
-  ['a JPEG that ends too early', turned(6, true).slice(0, 40)],
+  ['a truncated JPEG', turned(6, true).slice(0, 40)],
 ])('returns no size for %s', (_name, bytes) => {
   expect(sizeInHeader(bytes)).toBeNull();
 });

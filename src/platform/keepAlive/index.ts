@@ -4,7 +4,7 @@ import { isBatteryOptimizationEnabledAsync } from 'expo-battery';
 import { startActivityAsync } from 'expo-intent-launcher';
 import { defineTask } from 'expo-task-manager';
 
-import { withSystemScreen } from '../appState/errand';
+import { withSystemScreen } from '../appState/systemScreen';
 import { openSystemSettings } from '../linking';
 import type { KeepAlive } from './types';
 

@@ -16,7 +16,7 @@ const ENTRIES_AT_ONCE = 500;
  */
 const LETTERS_OF_ONE = 4 * LETTERS_AT_ONCE;
 
-async function eachStretch(
+async function eachChunk(
   runner: SqlRunner,
   key: string,
   most: number,
@@ -35,9 +35,9 @@ async function eachStretch(
 
 /** Reads an entry of many megabytes in pieces. */
 async function readLong(runner: SqlRunner, key: string, most: number): Promise<string> {
-  const stretches: string[] = [];
-  await eachStretch(runner, key, most, (text) => stretches.push(text));
-  return stretches.join('');
+  const chunks: string[] = [];
+  await eachChunk(runner, key, most, (text) => chunks.push(text));
+  return chunks.join('');
 }
 
 async function putLong(runner: SqlRunner, key: string, value: string): Promise<void> {
@@ -115,7 +115,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
       if (value.length > LETTERS_OF_ONE) await database.transaction((runner) => putLong(runner, key, value));
       else await database.run(`${PUT} (?, ?)`, [key, value]);
     },
-    readChunks: async (key, take) => eachStretch(await opened(), key, LETTERS_OF_ONE, take),
+    readChunks: async (key, take) => eachChunk(await opened(), key, LETTERS_OF_ONE, take),
     async getMany(keys) {
       const values = new Map<string, string>();
       await each(keys, (value, key) => void values.set(key, value));

@@ -16,36 +16,24 @@ const source =
     return () => timers.forEach(clearTimeout);
   };
 
-it.each([
-  {
-    name: 'takes the first position when any will do',
-    sources: [source({ 100: 900, 200: 5 })],
-    minAccuracy: 0,
-    at: 100,
-    accuracy: 900,
-  },
-  {
-    name: 'waits for one that is accurate enough',
-    sources: [source({ 100: 900, 300: 20 }), source({ 200: 50 })],
-    minAccuracy: 20,
-    at: 300,
-    accuracy: 20,
-  },
-  {
-    name: 'answers the best one heard at the time limit',
-    sources: [source({ 100: 35, 200: 60 })],
-    minAccuracy: 20,
-    at: 12_000,
-    accuracy: 35,
-  },
-  {
-    name: 'does not wait once all sources have failed',
-    sources: [source({}, 50), source({ 100: 60 }, 150)],
-    minAccuracy: 20,
-    at: 150,
-    accuracy: 60,
-  },
-])('$name', async ({ sources, minAccuracy, at, accuracy }) => {
+it.each<[string, FixSource[], minAccuracy: number, at: number, accuracy: number]>([
+  ['takes the first position when any will do', [source({ 100: 900, 200: 5 })], 0, 100, 900],
+  [
+    'waits for a position that is accurate enough',
+    [source({ 100: 900, 300: 20 }), source({ 200: 50 })],
+    20,
+    300,
+    20,
+  ],
+  ['returns the best position so far at the time limit', [source({ 100: 35, 200: 60 })], 20, 12_000, 35],
+  [
+    'returns the best position once all sources have failed',
+    [source({}, 50), source({ 100: 60 }, 150)],
+    20,
+    150,
+    60,
+  ],
+])('%s', async (_, sources, minAccuracy, at, accuracy) => {
   const start = Date.now();
   const answer = bestFix(sources, { timeout: 12_000, minAccuracy }).then((fix) => [
     Date.now() - start,

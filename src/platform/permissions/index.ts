@@ -6,7 +6,7 @@ import type { PermissionResponse } from 'expo';
 import { Camera } from 'expo-camera';
 import { PermissionsAndroid, Platform } from 'react-native';
 
-import { withSystemScreen } from '../appState/errand';
+import { withSystemScreen } from '../appState/systemScreen';
 import { agreesTo } from './rationale';
 import type { PermissionKind, PermissionState, Rationale } from './types';
 

@@ -1,5 +1,5 @@
 import type { FileWriter } from '../fileSystem/types';
-import { createStallTimer, STALLED, withUserMessage } from './patience';
+import { createStallTimer, STALLED, withUserMessage } from './stallTimer';
 import type { Download, DownloadOptions } from './types';
 
 interface Files {
@@ -14,7 +14,7 @@ export function downloadTo(files: Files, url: string, uri: string, options: Down
   const partial = `${uri}.part`;
   const stopper = new AbortController();
   const stopped = new Error('stopped');
-  const waiting = createStallTimer(() => stopper.abort(new Error(STALLED)));
+  const stallTimer = createStallTimer(() => stopper.abort(new Error(STALLED)));
 
   async function save(response: Response): Promise<void> {
     const totalBytes = Number(response.headers.get('content-length') ?? 0);
@@ -23,7 +23,7 @@ export function downloadTo(files: Files, url: string, uri: string, options: Down
       const reader = response.body?.getReader();
       let writtenBytes = 0;
       for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) {
-        waiting.moved();
+        stallTimer.moved();
         await writer.write(writtenBytes, piece.value);
         writtenBytes += piece.value.length;
         onProgress?.({ writtenBytes, totalBytes });
@@ -45,7 +45,7 @@ export function downloadTo(files: Files, url: string, uri: string, options: Down
       if (stopper.signal.reason === stopped) return null;
       throw withUserMessage(error);
     } finally {
-      waiting.end();
+      stallTimer.end();
     }
   }
 

@@ -1,6 +1,6 @@
 import { moveFile, openWriter, readBytes, removeFile } from '../fileSystem/index.node';
 import { downloadTo } from './downloadTo';
-import { createStallTimer, STALLED, withUserMessage } from './patience';
+import { createStallTimer, STALLED, withUserMessage } from './stallTimer';
 import type { Download, DownloadOptions, UploadAnswer, UploadOptions, UploadPart } from './types';
 
 export async function uploadFiles(

@@ -2,8 +2,8 @@ import { File } from 'expo-file-system';
 
 import { moveFile, removeFile } from '../fileSystem';
 import { escapeAddress } from '../shared/fileAddress';
-import { UNREACHABLE } from './patience';
 import { sendForm } from './sendForm';
+import { UNREACHABLE } from './stallTimer';
 import type { Download, DownloadOptions, UploadAnswer, UploadOptions, UploadPart } from './types';
 
 type FormPart = { fieldName: string; name?: string; headers: Record<string, string> };

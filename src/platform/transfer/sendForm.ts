@@ -1,4 +1,4 @@
-import { createStallTimer, STALLED, UNREACHABLE } from './patience';
+import { createStallTimer, STALLED, UNREACHABLE } from './stallTimer';
 import type { UploadAnswer, UploadOptions } from './types';
 
 /** Posts a form with `XMLHttpRequest`, which reports the upload's progress on phones and in browsers. */
@@ -7,12 +7,12 @@ export function sendForm(url: string, form: FormData, options: UploadOptions): P
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
-    const waiting = createStallTimer(() => stop(new Error(STALLED)));
+    const stallTimer = createStallTimer(() => stop(new Error(STALLED)));
     // On the phone, signals have no `reason`.
     const aborted = () => stop(signal?.reason ?? Object.assign(new Error('Aborted'), { name: 'AbortError' }));
 
     function end(): void {
-      waiting.end();
+      stallTimer.end();
       signal?.removeEventListener('abort', aborted);
     }
     function stop(reason: unknown): void {
@@ -24,10 +24,10 @@ export function sendForm(url: string, form: FormData, options: UploadOptions): P
     if (signal?.aborted) return aborted();
     signal?.addEventListener('abort', aborted);
     request.upload.onprogress = ({ loaded, total }) => {
-      waiting.moved();
+      stallTimer.moved();
       onProgress?.({ sentBytes: loaded, totalBytes: total });
     };
-    request.onprogress = waiting.moved;
+    request.onprogress = stallTimer.moved;
     request.onerror = () => stop(new Error(UNREACHABLE));
     request.onload = () => {
       end();

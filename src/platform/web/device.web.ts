@@ -14,7 +14,7 @@
  * - `network`: `set(true | false)`, `browser()`.
  * - `appState`: `set('active' | 'background' | 'inactive')`, `browser()`.
  * - `info`: `set({ brand, model, osRelease, versionName, buildNumber, … })`.
- * - `share`: `cachedStyle` files (they are downloaded), `available(false)`.
+ * - `share`: `shared` files (they are downloaded), `available(false)`.
  * - `gallery`: `items`. `clipboard`: `text()`. `keyboard`: `show(height)`, `hide()`.
  * - `keepAlive`: `state()`, `set({ running, startable, exempt })`.
  * - `appUpdater`: `installed` packages, `fail(message)`.

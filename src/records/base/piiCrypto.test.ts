@@ -90,10 +90,10 @@ describe('the encryption key', () => {
   });
 
   it.each([
-    ['cannot be read', () => (secureFaults.fail = (operation) => operation === 'get')],
-    ['cannot be kept', () => (secureFaults.fail = (operation) => operation === 'set')],
-    ['has no store', () => (secureFaults.available = false)],
-    ['has a wrong length', () => secureEntries.set('pii_key_v1', 'abcd')],
+    ["can't be read", () => (secureFaults.fail = (operation) => operation === 'get')],
+    ["can't be stored", () => (secureFaults.fail = (operation) => operation === 'set')],
+    ['has no secure store', () => (secureFaults.available = false)],
+    ['has the wrong length', () => secureEntries.set('pii_key_v1', 'abcd')],
   ])('is not replaced when it %s, and records stay unchanged with one warning', async (_, disturb) => {
     disturb();
     const before = secureEntries.get('pii_key_v1');

@@ -274,30 +274,30 @@ describe('when storage fails', () => {
     sqliteFile('customers.db').prepare('SELECT * FROM visits ORDER BY id').all(),
   ];
   const faults = {
-    'a read': () =>
+    reading: () =>
       (keyValueFaults.fail = (operation, key) => operation === 'get' && key.startsWith('local_')),
-    'a write': () =>
+    writing: () =>
       (keyValueFaults.fail = (operation, key) => operation === 'set' && key.startsWith('local_')),
-    'the write of the visit list': () =>
+    'writing the visit list': () =>
       (keyValueFaults.fail = (operation, key) => operation === 'set' && key.startsWith('local_visits_')),
-    'the visit table': () => (sqliteFaults.fail = (sql) => /^(INSERT|UPDATE|DELETE)/.test(sql)),
+    'writing the visit table': () => (sqliteFaults.fail = (sql) => /^(INSERT|UPDATE|DELETE)/.test(sql)),
   };
   const works: Record<string, (customer: string, visit: string) => Promise<unknown>> = {
-    'a new customer': () => addLocalCustomer({ shop_sign_name: '乙' }),
-    'a changed customer': (customer) => updateLocalCustomer(customer, { phone: '139' }),
-    'a draft': () => saveDraftCustomer({ shop_sign_name: '乙' }),
-    'a deleted customer': (customer) => deleteLocalCustomer(customer),
-    'a new visit': (customer) => addLocalVisit(customer, { visitType: '实地拜访' }),
-    'a changed visit': (_, visit) =>
+    'adding a customer': () => addLocalCustomer({ shop_sign_name: '乙' }),
+    'changing a customer': (customer) => updateLocalCustomer(customer, { phone: '139' }),
+    'saving a draft': () => saveDraftCustomer({ shop_sign_name: '乙' }),
+    'deleting a customer': (customer) => deleteLocalCustomer(customer),
+    'adding a visit': (customer) => addLocalVisit(customer, { visitType: '实地拜访' }),
+    'changing a visit': (_, visit) =>
       updateLocalVisit(visit, { visitType: '电话拜访', visitDate: '2026-01-01' }),
-    'a deleted visit': (customer, visit) => deleteLocalVisit(customer, visit),
+    'deleting a visit': (customer, visit) => deleteLocalVisit(customer, visit),
   };
   const onVisitsOnly = (fault: string) => fault.includes('visit');
 
   for (const [fault, disturb] of Object.entries(faults)) {
     for (const [name, work] of Object.entries(works)) {
       if (onVisitsOnly(fault) && !name.includes('visit')) continue;
-      it(`at ${fault}, ${name} fails to its caller and changes nothing`, async () => {
+      it(`${name} fails and changes nothing when ${fault} fails`, async () => {
         const { id } = await addLocalCustomer({ shop_sign_name: '甲', phone: '138' });
         const visit = await addLocalVisit(id, { visitType: '实地拜访', visitDate: '2026-03-01' });
         const before = snapshot();

@@ -262,12 +262,12 @@ describe('without a reliable network', () => {
     expect(await entriesOf(customer!.id)).toMatchObject([{ content: '途中' }]);
   });
 
-  it.each(['the save', 'a replay'])(
+  it.each(['the save', 'a retry'])(
     'creates and shows a customer only once when the answer to %s is lost',
     async (when) => {
       const name = newName();
       const CREATE = 'POST /api/v1/customers';
-      if (when === 'a replay') company.faults.refuse(CREATE, 1);
+      if (when === 'a retry') company.faults.refuse(CREATE, 1);
       company.faults.dropAnswer(CREATE, 1);
       const { id } = await addLocalCustomer({
         shop_sign_name: name,
@@ -277,7 +277,7 @@ describe('without a reliable network', () => {
         needs_green_power: false,
         created_by: '小王',
       });
-      if (when === 'a replay') await flushPendingCustomerOps();
+      if (when === 'a retry') await flushPendingCustomerOps();
       const shown = (await getLocalCustomers()).filter((customer) => customer.shop_sign_name === name);
       expect(shown).toMatchObject([{ id, _pendingSync: true }]);
       await updateLocalCustomer(id, { phone: '139' });
@@ -310,10 +310,10 @@ describe('without a reliable network', () => {
   const post = (phone: string, body: object) => company.as(phone).post('/api/v1/customers', body);
   it.each<[string, (body: { shopSignName: string; source: string }) => Promise<unknown>]>([
     ["a colleague's", (body) => post(OTHER, body)],
-    ['one of another source', (body) => post(SALESMAN, { ...body, source: '转介绍' })],
-    ['one saved here just before', (body) => addLocalCustomer(body)],
+    ['one from another source', (body) => post(SALESMAN, { ...body, source: '转介绍' })],
+    ['one saved on this phone just before', (body) => addLocalCustomer(body)],
     [
-      'one that waits before it',
+      'one that is still pending',
       (body) => (company.faults.dropAnswer('POST /api/v1/customers', 1), addLocalCustomer(body)),
     ],
     [
@@ -516,9 +516,9 @@ describe('without a reliable network', () => {
     const name = newName();
     keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'pending_customer_ops';
     company.faults.dropAnswer('POST /api/v1/customers', 1);
-    const order = { id: null, newId: 'pending_full', fields: { shop_sign_name: name, phone: '138' } };
-    await expect(submitCustomerSave(order)).rejects.toThrow('网络请求失败');
-    await submitCustomerSave({ ...order, fields: { ...order.fields, phone: '139' } });
+    const request = { id: null, newId: 'pending_full', fields: { shop_sign_name: name, phone: '138' } };
+    await expect(submitCustomerSave(request)).rejects.toThrow('网络请求失败');
+    await submitCustomerSave({ ...request, fields: { ...request.fields, phone: '139' } });
     keyValueFaults.fail = null;
     expect(await onBackend(name)).toMatchObject([{ contactPhone: '139' }]);
     await company.offline();

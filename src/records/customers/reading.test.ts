@@ -24,13 +24,18 @@ it('shows a customer with its pending change while offline, even after a restart
   await readCustomer(id);
   company.faults.refuse(/./);
   await updateLocalCustomer(id, { phone: '13800138000' });
-  const held = { shop_sign_name: '戈壁旅馆', contact_name: '艾力', phone: '13800138000', _pendingSync: true };
-  expect(await readCustomer(id)).toMatchObject({ customer: held, isReached: false });
+  const cached = {
+    shop_sign_name: '戈壁旅馆',
+    contact_name: '艾力',
+    phone: '13800138000',
+    _pendingSync: true,
+  };
+  expect(await readCustomer(id)).toMatchObject({ customer: cached, isReached: false });
 
   await restartApp();
   const restarted = await import('./index');
-  expect(await restarted.readCustomer(id)).toMatchObject({ customer: held, isReached: false });
-  expect(await restarted.getLocalCustomers()).toMatchObject([held]);
+  expect(await restarted.readCustomer(id)).toMatchObject({ customer: cached, isReached: false });
+  expect(await restarted.getLocalCustomers()).toMatchObject([cached]);
 });
 
 it('shows uploaded changes after a restart while a picture is still pending', async () => {

@@ -60,12 +60,12 @@ async function cachedCustomers(
   if (counts && !answeredCustomers.isComplete()) return null;
   const answered = allAnswered(filters);
   const kept = new Map((await keptWithChanges()).map((customer) => [customer.id, customer]));
-  const held = [
+  const cached = [
     ...(answered ?? []),
     ...[...kept.values()].filter(({ id }) => answeredCustomers.find(id) === undefined),
   ];
   const hasOwn = async () => (await getPendingCreateViews()).length + (await drafts(wanted)).length > 0;
-  return answered || held.length > 0 || (await hasOwn()) ? held : null;
+  return answered || cached.length > 0 || (await hasOwn()) ? cached : null;
 }
 
 /**

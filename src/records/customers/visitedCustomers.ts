@@ -44,7 +44,7 @@ interface VisitedCustomer extends SavedWith {
   visits: PromiseSettledResult<string>[];
 }
 
-type SaveOptions = Pick<CustomerSaveRequest, 'name' | 'newId' | 'parts' | 'doubts' | 'isCorrection'>;
+type SaveOptions = Pick<CustomerSaveRequest, 'name' | 'newId' | 'parts' | 'duplicateChecks' | 'isCorrection'>;
 
 /**
  * Creates a customer, or changes the one with this id, and then adds the visits. If the customer can't be
@@ -58,7 +58,7 @@ export async function saveVisitedCustomer(
   options: SaveOptions = {},
 ): Promise<VisitedCustomer | null> {
   if ((await getAppMode()) === 'offline') {
-    const asked = await settleOnPhone(options.doubts);
+    const asked = await settleOnPhone(options.duplicateChecks);
     const original = id === null ? null : await originalOf(id);
     const saved = asked && (await saveOnPhone(original ?? id, { ...fields, ...asked }, visits));
     if (!saved) return null;
@@ -68,9 +68,9 @@ export async function saveVisitedCustomer(
     if (original) await dropDraft(id!, saved.customer);
     return { ...saved, ...done };
   }
-  const sent = await sendWithVisits({ id, fields, visits, isCorrection: true, ...options });
-  if (sent.isTakenBack) return null;
-  const { customer, visitIds, isWaiting, failures } = sent;
+  const result = await sendWithVisits({ id, fields, visits, isCorrection: true, ...options });
+  if (result.isTakenBack) return null;
+  const { customer, visitIds, isWaiting, failures } = result;
   const visitResult = (visitId: string): PromiseSettledResult<string> => {
     const failure = failures.find(({ data }) => data.id === visitId);
     return failure
@@ -85,13 +85,13 @@ export async function saveVisitedCustomer(
   };
 }
 
-async function sendWithVisits(order: CustomerSaveRequest): Promise<CustomerSaveResult> {
-  const visits = (order.visits ?? []).map((visit) => ({ ...visit, id: visit.id || newVisitId() }));
-  const replaced = order.id === null || visits.length === 0 ? [] : await madeUpParts(order.id, visits);
-  const sent = await saveInNetwork({ ...order, visits, parts: [...(order.parts ?? []), ...replaced] });
+async function sendWithVisits(request: CustomerSaveRequest): Promise<CustomerSaveResult> {
+  const visits = (request.visits ?? []).map((visit) => ({ ...visit, id: visit.id || newVisitId() }));
+  const replaced = request.id === null || visits.length === 0 ? [] : await madeUpParts(request.id, visits);
+  const result = await saveInNetwork({ ...request, visits, parts: [...(request.parts ?? []), ...replaced] });
   // The cached list of all visits doesn't have the new one.
-  if (order.isVisitFirst || visits.length > 0) invalidateVisitsCache();
-  return sent;
+  if (request.isVisitFirst || visits.length > 0) invalidateVisitsCache();
+  return result;
 }
 
 /**
@@ -111,10 +111,12 @@ const originalOf = async (id: string): Promise<string | null> =>
  * Asks the user about possible duplicates. Returns the fields that record the answer, or null if the user
  * decides against the new customer.
  */
-async function settleOnPhone(doubts: CustomerSaveRequest['doubts'] = []): Promise<CustomerFields | null> {
+async function settleOnPhone(
+  duplicateChecks: CustomerSaveRequest['duplicateChecks'] = [],
+): Promise<CustomerFields | null> {
   let isAsked = false;
-  for (const doubt of doubts) {
-    const ask = await doubt().catch(() => null);
+  for (const check of duplicateChecks) {
+    const ask = await check().catch(() => null);
     if (ask && !(await ask(false))) return null;
     isAsked ||= ask !== null;
   }
@@ -247,19 +249,19 @@ export async function saveVisit(
     return { id, ...(await doOnPhone(customerId, options.parts)) };
   }
   if (!visitId) {
-    const order = { id: customerId, fields: changes, visits: [visit], isVisitFirst: true, ...options };
-    const { visitIds, isWaiting, failures } = await sendWithVisits(order);
+    const request = { id: customerId, fields: changes, visits: [visit], isVisitFirst: true, ...options };
+    const { visitIds, isWaiting, failures } = await sendWithVisits(request);
     return { id: visitIds[0]!, isWaiting, failures };
   }
   const own = await partsOfChangedVisit(visitId, visit);
   if (!own) return null;
   const parts = [...own.parts, ...(options.parts ?? [])];
-  const sent = await sendWithVisits({
+  const result = await sendWithVisits({
     id: customerId,
     fields: changes,
     ...options,
     parts,
     isVisitFirst: true,
   });
-  return { id: visitId, isWaiting: own.isWaiting || sent.isWaiting, failures: sent.failures };
+  return { id: visitId, isWaiting: own.isWaiting || result.isWaiting, failures: result.failures };
 }

@@ -115,14 +115,14 @@ const emptyWithNote = (error: unknown): Visit[] => {
 /** For display: empty when they cannot be read. Offered to features; none calls it. */
 export const getAllLocalVisits = (): Promise<Visit[]> => readLocalVisits().catch(emptyWithNote);
 
-const visitsInShort = (isOnPhone: boolean) =>
+const visitsForLists = (isOnPhone: boolean) =>
   fetchNetListCached('visits', '', () =>
     isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend(),
   );
 
 /** Like `getAllLocalVisitsCached`, but fails if the visits can't be read. */
 export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
-  visitsInShort((await getAppMode()) === 'offline');
+  visitsForLists((await getAppMode()) === 'offline');
 
 export interface AllVisits extends ShownVisits {
   /** Tells whether `visits` has all visits of a customer. */
@@ -141,12 +141,12 @@ const ofNobody = () => false;
  */
 export async function readVisitsForLists(): Promise<AllVisits> {
   if ((await getAppModeOr('offline')) === 'offline') {
-    return visitsInShort(true).then(
+    return visitsForLists(true).then(
       (visits) => ({ visits, isWhole: true, areKnownOf: ofEverybody }),
       (error: unknown) => ({ visits: emptyWithNote(error), isWhole: false, areKnownOf: ofNobody }),
     );
   }
-  const ask = async () => ({ visits: await visitsInShort(false), areKnownOf: ofEverybody });
+  const ask = async () => ({ visits: await visitsForLists(false), areKnownOf: ofEverybody });
   const { value, isAnswered: isWhole, rest } = await answerOrCached(ALL_VISITS, ask, readVisitsSoFar);
   return { ...value, visits: [...value.visits], isWhole, rest };
 }

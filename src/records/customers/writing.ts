@@ -33,10 +33,10 @@ export const addLocalCustomer = async (customer: CustomerFields): Promise<Custom
 /** Adds many customers in one write, for imports. If one is refused, those before it are added nevertheless. */
 export async function addLocalCustomers(customers: readonly CustomerFields[]): Promise<Customer[]> {
   if ((await getAppMode()) === 'offline') return addOnPhone(customers);
-  const sent = await submitCustomerSaves(customers.map((fields) => ({ id: null, fields })));
-  const refused = sent.find(({ refusal }) => refusal);
+  const results = await submitCustomerSaves(customers.map((fields) => ({ id: null, fields })));
+  const refused = results.find(({ refusal }) => refusal);
   if (refused) throw refused.refusal!;
-  return sent.map(({ customer }) => customer);
+  return results.map(({ customer }) => customer);
 }
 
 /**
@@ -80,15 +80,15 @@ export async function placeLocalCustomer(
  * Saves a customer by any of its ids. A draft is completed. A new customer that the backend has refused is sent
  * again with the changes.
  */
-export async function saveInNetwork(order: CustomerSaveRequest): Promise<CustomerSaveResult> {
+export async function saveInNetwork(request: CustomerSaveRequest): Promise<CustomerSaveResult> {
   await recordIdsRead();
-  const id = order.id && presentId(order.id);
-  if (id === null) return submitCustomerSave(order);
-  if (isLocalOnlyId(id)) return completeDraft({ ...order, id });
+  const id = request.id && presentId(request.id);
+  if (id === null) return submitCustomerSave(request);
+  if (isLocalOnlyId(id)) return completeDraft({ ...request, id });
   const isIt = (save: Save) => save.id === id && makesRecord(save);
   const isWaiting = isPendingId(id) && (await pendingCustomers.listStrict(isIt)).length > 0;
   if (!isWaiting && isPendingId(presentId(id))) throw new Error('未找到该客户数据');
-  return submitCustomerSave({ ...order, id });
+  return submitCustomerSave({ ...request, id });
 }
 
 /** A store whose records refer to a draft. When the draft is completed, the customer gets another id. */
@@ -116,7 +116,7 @@ export async function withFollowing(
   for (const { partsFor } of draftFollowers) {
     parts.push(
       ...(await partsFor(draftId, customer).catch((error: unknown) => {
-        console.warn('[Draft] Not followed:', error);
+        console.warn('[Draft] Follower failed:', error);
         return [];
       })),
     );
@@ -140,19 +140,19 @@ export const NOT_VISITED_YET = '该客户还是暂存，请先填完并保存，
  * Saves a draft. If it belongs to an existing customer, it changes that one; otherwise it becomes a new
  * customer.
  */
-async function completeDraft(order: CustomerSaveRequest & { id: string }): Promise<CustomerSaveResult> {
-  const { id, fields, isVisitFirst } = order;
+async function completeDraft(request: CustomerSaveRequest & { id: string }): Promise<CustomerSaveResult> {
+  const { id, fields, isVisitFirst } = request;
   // The customer would be created from the visit's data alone, and the draft would be lost.
   if (isVisitFirst) throw new Error(NOT_VISITED_YET);
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
-  const own = [...(order.parts ?? []), { kind: DRAFT_PART, key: id, data: {} }];
+  const own = [...(request.parts ?? []), { kind: DRAFT_PART, key: id, data: {} }];
   const parts = await withFollowing(id, { ...draft, ...fields }, own);
-  const completing = { ...order, parts, draft: id };
-  const sent = draft?.draft_of
+  const completing = { ...request, parts, draft: id };
+  const result = draft?.draft_of
     ? await saveInNetwork({ ...completing, id: draft.draft_of })
     : await submitCustomerSave({ ...completing, id: null, fields: { ...fields, isDraft: false } });
-  await dropDraft(id, sent.customer);
-  return sent;
+  await dropDraft(id, result.customer);
+  return result;
 }
 
 const removeDraft = (id: string): Promise<void> =>
@@ -165,7 +165,7 @@ const removeDraft = (id: string): Promise<void> =>
 export async function dropDraft(id: string, customer: Customer): Promise<void> {
   await removeDraft(id);
   for (const { follow } of draftFollowers)
-    follow(id, customer).catch((error: unknown) => console.warn('[Draft] Not followed:', error));
+    follow(id, customer).catch((error: unknown) => console.warn('[Draft] Follower failed:', error));
 }
 
 /**

@@ -79,7 +79,7 @@ const photoNamesOf = async (customerId: string) =>
     .filter(({ boundCustomerId }) => boundCustomerId === customerId)
     .map(({ boundCustomerName }) => boundCustomerName);
 
-const agree = ({ id }: Customer, content: string, note?: string) =>
+const addReminder = ({ id }: Customer, content: string, note?: string) =>
   addLocalReminder({
     reminder_time: '2099-01-05 15:00',
     appointment_date: '2099-01-05',
@@ -92,7 +92,7 @@ const agree = ({ id }: Customer, content: string, note?: string) =>
     calendar_sync_status: 'not_synced',
   });
 
-const agreedWith = async (customerId: string) =>
+const remindersOf = async (customerId: string) =>
   (await readReminders())
     .filter(({ customer_id }) => customer_id === customerId)
     .map(({ content }) => content)
@@ -211,7 +211,7 @@ describe('in the network edition', () => {
     await addLocalVisit(dropped.id, { visitType: '实地拜访', content: '见到老板', visitDate: '2026-03-01' });
     await saveCustomerContracts(dropped.id, [await file('合同')]);
     await bindPhoto(dropped);
-    await agree(dropped, '去签合同');
+    await addReminder(dropped, '去签合同');
     return { kept: kept.id, dropped: dropped.id };
   }
 
@@ -249,7 +249,7 @@ describe('in the network edition', () => {
     expect(await getLocalVisits(kept)).toHaveLength(1);
     expect(await getCustomerContracts(kept)).toHaveLength(1);
     expect(await photoNamesOf(kept)).toEqual(['网上甲']);
-    expect(await agreedWith(kept)).toEqual(['去签合同']);
+    expect(await remindersOf(kept)).toEqual(['去签合同']);
   });
 
   it('moves pending and refused visits to the kept customer', async () => {
@@ -387,8 +387,8 @@ describe('in the network edition', () => {
   it('moves own open appointments once despite lost answers, and leaves all others', async () => {
     const { kept, dropped } = await pair();
     const customer = (await getLocalCustomer(dropped))!;
-    for (const content of ['去签合同', '', '带样品']) await agree(customer, content, '要盖公章');
-    await updateLocalReminderStatus((await agree(customer, '已谈过')).id, 'completed');
+    for (const content of ['去签合同', '', '带样品']) await addReminder(customer, content, '要盖公章');
+    await updateLocalReminderStatus((await addReminder(customer, '已谈过')).id, 'completed');
     await company.as(people.kashgarAdmin).post('/api/v1/reminders', {
       customer_id: dropped,
       reminder_time: '2099-01-05 15:00',
@@ -402,8 +402,8 @@ describe('in the network edition', () => {
       resetMemoryCaches();
     }
     expect(await mergeCustomers(kept, dropped)).toBe(true);
-    expect(await agreedWith(kept)).toEqual(['去签合同', '去签合同', '带样品', '要盖公章']);
-    expect(await agreedWith(dropped)).toEqual(['同事的', '已谈过']);
+    expect(await remindersOf(kept)).toEqual(['去签合同', '去签合同', '带样品', '要盖公章']);
+    expect(await remindersOf(dropped)).toEqual(['同事的', '已谈过']);
   });
 
   it('deletes no customer while a contract can neither be uploaded nor stored', async () => {
@@ -454,7 +454,10 @@ it.each(['offline', 'network'] as const)(
     const add = (shop_sign_name: string, follow_up_date: string) =>
       addLocalCustomer({ shop_sign_name, follow_up_date, follow_up_time: '15:00', status: '有意向' });
     for (const [day, finish] of [
-      ['2099-01-05', async (kept) => updateLocalReminderStatus((await agree(kept, '跟进')).id, 'completed')],
+      [
+        '2099-01-05',
+        async (kept) => updateLocalReminderStatus((await addReminder(kept, '跟进')).id, 'completed'),
+      ],
       [todayKey(), (_, dropped) => addLocalVisit(dropped.id, { content: '去过', visitDate: todayKey() })],
     ] as [string, (kept: Customer, dropped: Customer) => Promise<unknown>][]) {
       const [kept, dropped] = [await add('已完成甲', day), await add('已完成乙', '2099-01-09')];

@@ -117,9 +117,9 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
     !!kept.follow_up_date && !!dropped.follow_up_date && (await readFollowUpState(kept.id)) === 'settled';
   const gained = mergedFields(kept, dropped, overrides, isSettled);
   const changes = { ...gained, ...(await mergePhotos(kept, dropped, isOnPhone(kept))) };
-  const agreed = changes.follow_up_date ? await moveArrangedTime(dropped, kept.id) : undefined;
+  const withArrangedTime = changes.follow_up_date ? await moveArrangedTime(dropped, kept.id) : undefined;
   if (isOnPhone(kept)) {
-    await patchLocalCustomers(new Map([[kept.id, changes]]), agreed);
+    await patchLocalCustomers(new Map([[kept.id, changes]]), withArrangedTime);
   } else if (Object.keys(changes).length > 0) {
     // Sent now rather than queued: the other customer is deleted next, and its values must have arrived by
     // then.

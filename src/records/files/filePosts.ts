@@ -16,9 +16,9 @@ export async function bearer(): Promise<Record<string, string>> {
 
 /** Whether the last file got through. Some connections carry everything but files. */
 let doFilesPass = true;
-let silences = 0;
+let outages = 0;
 /** Returns how often files have stopped getting through. */
-export const fileOutageCount = (): number => silences;
+export const fileOutageCount = (): number => outages;
 
 /**
  * Records whether a file got through. When files stop getting through, the next answered request makes the
@@ -27,7 +27,7 @@ export const fileOutageCount = (): number => silences;
  */
 function noteFile(hasPassed: boolean): void {
   if (!hasPassed && doFilesPass) {
-    silences++;
+    outages++;
     noteAnswer(false);
   }
   doFilesPass = hasPassed;

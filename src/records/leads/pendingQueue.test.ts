@@ -148,8 +148,8 @@ describe('when the backend refuses a lead', () => {
   });
 
   it.each([
-    ['a change lets it pass', { phone: '138' }],
-    ['it is saved as it stands', { phone: undefined }],
+    ['its data is corrected', { phone: '138' }],
+    ['it is saved again unchanged', { phone: undefined }],
   ])('keeps a refused new lead listed with its pending changes until %s', async (_, changes) => {
     await company.offline();
     await addLocalOutcallCustomer({ name: '甲', phone: '一' });

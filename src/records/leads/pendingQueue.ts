@@ -100,18 +100,18 @@ async function findMade({ part, time, check }: SendContext): Promise<string | un
 
 registerPart(LEAD_PART, {
   isRecord: true,
-  async send(occasion) {
-    const { part, mayBeDone } = occasion;
+  async send(context) {
+    const { part, mayBeDone } = context;
     const made =
-      mayBeDone || mayBeRestored(part) ? await retryCreate(occasion) : (await postNetLead(part.data))?.id;
+      mayBeDone || mayBeRestored(part) ? await retryCreate(context) : (await postNetLead(part.data))?.id;
     // The lead list still shows it as waiting.
     markOutcallDirty();
     return made as string | undefined;
   },
-  async undo(occasion) {
-    const { part, check } = occasion;
+  async undo(context) {
+    const { part, check } = context;
     const made = presentId(part.key);
-    const id = made === part.key ? await findMade(occasion) : made;
+    const id = made === part.key ? await findMade(context) : made;
     await check();
     if (id) await deleteNetLead(id);
     markOutcallDirty();
@@ -129,7 +129,7 @@ const fieldOf = (name: string): string | null =>
  */
 const NOT_ENTERED = ['last_note', 'last_contact_time', 'converted_to', 'converted_at'];
 
-function told(fields: Body): Body {
+function backendValues(fields: Body): Body {
   const lead = { ...fields, ...normNetLead(fields) } as Body;
   const names = Object.keys(fields).flatMap((name) => fieldOf(name) ?? []);
   return Object.fromEntries(
@@ -140,8 +140,8 @@ function told(fields: Body): Body {
 registerPart(LEAD_CHANGE_PART, {
   target: () => 'lead',
   fieldOf,
-  compared: {
-    told,
+  comparison: {
+    backendValues,
     known: (id) => {
       const lead = answeredLead(id);
       return lead?.restricted ? null : lead;

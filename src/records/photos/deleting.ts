@@ -28,8 +28,7 @@ async function deleteOnBackend(id: string): Promise<void> {
  * Runs one deletion at a time. If it were sent before the photo is removed from the phone, the photo would be
  * found there and the deletion dropped.
  */
-const inDeletion = <Result>(work: () => Promise<Result>): Promise<Result> =>
-  inTurn('photos leave the phone', work);
+const inDeletion = <Result>(work: () => Promise<Result>): Promise<Result> => inTurn('photo deletion', work);
 
 registerPart(DELETION_PART, {
   send: ({ id, check }) =>

@@ -65,16 +65,16 @@ it("keeps a colleague's conflicting change until the user decides, and sends the
   expect(await app.getLocalCustomer(id)).toMatchObject({ status: '我方已签约', _refused: told[0] });
 
   await start();
-  const [held, ...others] = await waiting();
+  const [conflict, ...others] = await waiting();
   expect(others).toEqual([]);
-  expect(app.conflictingValues(held!.parts[0]!)).toBe('客户状态 有意向');
+  expect(app.conflictingValues(conflict!.parts[0]!)).toBe('客户状态 有意向');
   // The user decides about the value that was reported. If somebody changes it once more, that is reported,
   // too.
   await colleague.put(`${CUSTOMERS}/${id}`, { customerStatus: '到期未续约' });
-  await expect(app.sendAgain(app.pendingCustomers, held!.key)).rejects.toThrow(
+  await expect(app.sendAgain(app.pendingCustomers, conflict!.key)).rejects.toThrow(
     '客户状态后来已改为 到期未续约',
   );
-  await app.sendAgain(app.pendingCustomers, held!.key);
+  await app.sendAgain(app.pendingCustomers, conflict!.key);
   expect(await there(`${CUSTOMERS}/${id}`)).toMatchObject({ customerStatus: '有意向' });
   expect(await waiting()).toEqual([]);
 });
@@ -115,8 +115,8 @@ it("shows a colleague's note on a lead instead of the user's conflicting one", a
   await sendAfter(5);
   expect(told).toEqual(['备注后来已改为 老板同意，周三签']);
   expect(await app.getLocalOutcallCustomer(id)).toMatchObject(theirs);
-  const [held] = await waiting();
-  await app.sendAgain(app.pendingLeads, held!.key);
+  const [conflict] = await waiting();
+  await app.sendAgain(app.pendingLeads, conflict!.key);
   expect(await there(`${LEADS}/${id}`)).toMatchObject({ lastNote: '没人接', remark: '没人接' });
 });
 
@@ -181,7 +181,7 @@ const entered = customerFields.filter(
 const customerWith = (at: 0 | 1) =>
   Object.fromEntries(entered.map(([name, { kind = 'text' }]) => [name, VALUES[kind]![at]]));
 
-it.each(['offline', 'a lost answer', 'an app that ends', 'all cleared'])(
+it.each(['saved offline', 'a lost answer', 'an app restart', 'all fields cleared'])(
   "finds no conflict in the user's own change, however the backend formats it: %s",
   async (way) => {
     const { id } = await app.addLocalCustomer(customerWith(0));
@@ -191,7 +191,10 @@ it.each(['offline', 'a lost answer', 'an app that ends', 'all cleared'])(
     else loseSignal();
     const changes = customerWith(1);
     const cleared = Object.fromEntries(Object.keys(changes).map((name) => [name, null]));
-    await app.updateLocalCustomer(id, way === 'all cleared' ? { ...cleared, shop_sign_name: '店' } : changes);
+    await app.updateLocalCustomer(
+      id,
+      way === 'all fields cleared' ? { ...cleared, shop_sign_name: '店' } : changes,
+    );
     const leadChanges = {
       entry_status: '',
       fixed_price: 0.5,
@@ -199,7 +202,7 @@ it.each(['offline', 'a lost answer', 'an app that ends', 'all cleared'])(
       address: '解放路',
     };
     await app.updateLocalOutcallCustomer(lead, leadChanges);
-    if (way === 'an app that ends') {
+    if (way === 'an app restart') {
       await start();
       // Now only the queue has the customer's data.
       await app.updateLocalCustomer(id, { department: '采购部' });

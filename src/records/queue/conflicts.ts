@@ -46,18 +46,18 @@ const isSame = (one: unknown, other: unknown): boolean => plain(one) === plain(o
 function changedByOthers(
   { data, before = {} }: Part,
   present: Body,
-  { told, lists = [] }: ComparisonRules,
+  { backendValues, lists = [] }: ComparisonRules,
 ): string[] {
-  const brought = told(data);
+  const entered = backendValues(data);
   const isOwn = (name: string) =>
-    POSITION.includes(name) && ('address' in brought || isSame(before[name], null));
-  return Object.keys(brought).filter(
+    POSITION.includes(name) && ('address' in entered || isSame(before[name], null));
+  return Object.keys(entered).filter(
     (name) =>
       name in before &&
       !lists.includes(name) &&
       !isOwn(name) &&
       !isSame(present[name], before[name]) &&
-      !isSame(present[name], brought[name]),
+      !isSame(present[name], entered[name]),
   );
 }
 
@@ -77,12 +77,12 @@ export interface Conflict {
  * null.
  */
 export function findConflict(part: Part, record: object): Conflict | null {
-  const { compared, fieldOf = String } = kindOf(part);
-  if (!compared) return null;
-  const present = compared.told(record as Body);
-  const changed = changedByOthers(part, present, compared);
+  const { comparison, fieldOf = String } = kindOf(part);
+  if (!comparison) return null;
+  const present = comparison.backendValues(record as Body);
+  const changed = changedByOthers(part, present, comparison);
   if (changed.length === 0) return null;
-  const fields = withGroups(changed, [...compared.together, ...WITH_ADDRESS]);
+  const fields = withGroups(changed, [...comparison.together, ...WITH_ADDRESS]);
   const isAside = (name: string) => fields.has(fieldOf(name) ?? '');
   const left = withFields(part, (name) => !isAside(name));
   // The waiting fields only need a key of their own if others are sent.
@@ -90,7 +90,7 @@ export function findConflict(part: Part, record: object): Conflict | null {
   const before = Object.fromEntries(
     Object.keys(part.before ?? {}).map((name) => [name, present[name] ?? null]),
   );
-  const reason = presentValues(changed, present, compared, '后来已改为 ').join('\n');
+  const reason = presentValues(changed, present, comparison, '后来已改为 ').join('\n');
   return { aside: { ...aside, before, isConflict: true }, left, reason };
 }
 
@@ -99,10 +99,10 @@ export function findConflict(part: Part, record: object): Conflict | null {
  * parts, and if it can't be decrypted.
  */
 export function conflictingValues(part: Part): string | null {
-  const { compared } = kindOf(part);
-  if (!compared || !part.isConflict || withoutSealed(part.data) !== part.data) return null;
-  const entered = compared.told(part.data);
-  return presentValues(Object.keys(entered), entered, compared).join('；');
+  const { comparison } = kindOf(part);
+  if (!comparison || !part.isConflict || withoutSealed(part.data) !== part.data) return null;
+  const entered = comparison.backendValues(part.data);
+  return presentValues(Object.keys(entered), entered, comparison).join('；');
 }
 
 /**
@@ -120,18 +120,18 @@ export function withKnown(save: Save, waiting: readonly Save[], open: (save: Sav
   // Refused changes don't count: the user was told the colleague's value, and may replace it.
   const hidden = Object.fromEntries(
     changes.flatMap(({ kind, data, before = {} }) =>
-      Object.keys(kindOf({ kind }).compared?.told(data) ?? {})
+      Object.keys(kindOf({ kind }).comparison?.backendValues(data) ?? {})
         .filter((name) => name in before)
         .map((name) => [name, before[name]]),
     ),
   ) as Body;
   const parts = save.parts.map((part) => {
-    const { compared } = kindOf(part);
-    const record = compared?.known(id) ?? view;
-    if (!compared || !record || part.before) return part;
-    const told = { ...compared.told(record as Body), ...hidden };
-    const names = Object.keys(compared.told(part.data));
-    return { ...part, before: Object.fromEntries(names.map((name) => [name, told[name] ?? null])) };
+    const { comparison } = kindOf(part);
+    const record = comparison?.known(id) ?? view;
+    if (!comparison || !record || part.before) return part;
+    const values = { ...comparison.backendValues(record as Body), ...hidden };
+    const names = Object.keys(comparison.backendValues(part.data));
+    return { ...part, before: Object.fromEntries(names.map((name) => [name, values[name] ?? null])) };
   });
   return { ...save, parts };
 }
@@ -141,8 +141,10 @@ export function withKnown(save: Save, waiting: readonly Save[], open: (save: Sav
  * without signal, the first change must not be mistaken for a colleague's.
  */
 export function withGiven(part: Part, given: Part): Part {
-  const { compared } = kindOf(given);
-  if (!compared || !part.before || part.key === given.key) return part;
-  const told = Object.entries(compared.told(given.data)).filter(([name]) => name in part.before!);
-  return told.length > 0 ? { ...part, before: { ...part.before, ...Object.fromEntries(told) } } : part;
+  const { comparison } = kindOf(given);
+  if (!comparison || !part.before || part.key === given.key) return part;
+  const values = Object.entries(comparison.backendValues(given.data)).filter(
+    ([name]) => name in part.before!,
+  );
+  return values.length > 0 ? { ...part, before: { ...part.before, ...Object.fromEntries(values) } } : part;
 }

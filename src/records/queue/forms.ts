@@ -16,7 +16,7 @@ import type { NewSave, SaveStore } from './store';
  * The longest time that a form waits for its save, including everything that has to be sent before it. Users
  * should learn within three seconds that the form is saved, and it has a little more to do before and after.
  */
-export const PATIENCE_MS = 2000;
+export const FORM_WAIT_MS = 2000;
 /** Number of parallel requests, to make good use of the connection without overloading the phone. */
 const REQUESTS_AT_ONCE = 4;
 
@@ -25,7 +25,7 @@ const REQUESTS_AT_ONCE = 4;
  * nothing, otherwise a function that asks the user and returns whether to send the customer anyway. With
  * `isLate`, it only informs the user.
  */
-export type Doubt = () => Promise<((isLate: boolean) => Promise<boolean>) | null>;
+export type DuplicateCheck = () => Promise<((isLate: boolean) => Promise<boolean>) | null>;
 
 /**
  * The reason stored with a new customer while the user is asked about a duplicate. If the app ends during the
@@ -34,8 +34,8 @@ export type Doubt = () => Promise<((isLate: boolean) => Promise<boolean>) | null
 const UNFINISHED = '保存未完成，请打开后重新保存';
 
 /** Returns the question to ask, null if there is none, or 'late' if it isn't known in time. */
-async function questionOf(looking: ReturnType<Doubt>, patienceMs: number) {
-  const isLate = delay(Math.max(0, patienceMs)).then(() => 'late' as const);
+async function questionOf(looking: ReturnType<DuplicateCheck>, waitMs: number) {
+  const isLate = delay(Math.max(0, waitMs)).then(() => 'late' as const);
   const ask = await Promise.race([looking, isLate]);
   if (ask === 'late') void looking.then((question) => question?.(true));
   return ask;
@@ -46,7 +46,7 @@ async function questionOf(looking: ReturnType<Doubt>, patienceMs: number) {
  * sent before the search ends, it would be found as its own duplicate. So this takes the record's turn until
  * then, which delays the sending, but not the form.
  */
-const endDoubt = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promise<void> =>
+const endChecks = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promise<void> =>
   inRecordTurn(id, async () => {
     await Promise.all(looks);
     inDoubt.delete(key);
@@ -59,16 +59,16 @@ const endDoubt = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promis
 async function settle(
   store: SaveStore,
   save: Save,
-  doubts: readonly Doubt[],
-  patienceMs: number,
+  duplicateChecks: readonly DuplicateCheck[],
+  waitMs: number,
 ): Promise<number | null> {
   const { key } = save;
-  let endsAt = Date.now() + patienceMs;
-  const looks: ReturnType<Doubt>[] = [];
+  let endsAt = Date.now() + waitMs;
+  const looks: ReturnType<DuplicateCheck>[] = [];
   inDoubt.add(key);
   try {
-    for (const doubt of doubts) {
-      const looking = doubt().catch((error: unknown) => {
+    for (const check of duplicateChecks) {
+      const looking = check().catch((error: unknown) => {
         console.warn('[pendingSync] Duplicate check failed:', error);
         return null;
       });
@@ -83,7 +83,7 @@ async function settle(
       endsAt += Date.now() - askedAt;
     }
   } finally {
-    void endDoubt(save, looks);
+    void endChecks(save, looks);
   }
   return endsAt - Date.now();
 }
@@ -108,11 +108,11 @@ const slow = new Set<string>();
 async function deliver(
   store: SaveStore,
   saves: readonly Save[],
-  patienceMs = PATIENCE_MS,
+  waitMs = FORM_WAIT_MS,
   refusedKey?: string,
 ): Promise<Sent[]> {
   const account = await currentAccount();
-  const heard = saves.map(({ key }) => {
+  const outcomes = saves.map(({ key }) => {
     const form = { failures: [], isSecondTry: key === refusedKey };
     openForms.set(key, form);
     return form;
@@ -122,10 +122,10 @@ async function deliver(
   const work = sendRecords(records, account, REQUESTS_AT_ONCE)
     .catch((error: unknown) => console.warn(`[${store.tag}] 发送失败:`, error))
     .then(() => endRun([store]));
-  if (patienceMs === Infinity) await work;
+  if (waitMs === Infinity) await work;
   else {
-    const patience = ids.some((id) => slow.has(id)) ? 0 : Math.max(0, patienceMs);
-    const isLate = await Promise.race([work.then(() => false), delay(patience).then(() => true)]);
+    const maxWaitMs = ids.some((id) => slow.has(id)) ? 0 : Math.max(0, waitMs);
+    const isLate = await Promise.race([work.then(() => false), delay(maxWaitMs).then(() => true)]);
     if (isLate) {
       for (const id of ids) slow.add(id);
       const end = () => ids.forEach((id) => slow.delete(id));
@@ -134,28 +134,28 @@ async function deliver(
   }
   for (const { key } of saves) openForms.delete(key);
   const left = new Set((await store.list((save) => !store.staysHere(save), account)).map(({ key }) => key));
-  return saves.map(({ key }, index) => ({ ...heard[index]!, isWaiting: left.has(key) }));
+  return saves.map(({ key }, index) => ({ ...outcomes[index]!, isWaiting: left.has(key) }));
 }
 
 /**
  * Parts that a full phone has sent without storing them, and without getting an answer. If the form is saved
  * again, they are looked for on the backend before they are sent once more.
  */
-const unheard = new Map<string, readonly Part[]>();
+const unanswered = new Map<string, readonly Part[]>();
 
 /**
- * Stores saves and sends them. `doubts` are only possible for a single one. If the phone is too full to store
+ * Stores saves and sends them. `duplicateChecks` are only possible for a single one. If the phone is too full to store
  * them, they are sent anyway: this then waits for the answer, and fails if there is none.
  */
 export async function storeAndSend(
   store: SaveStore,
   added: readonly NewSave[],
-  doubts: readonly Doubt[] = [],
+  duplicateChecks: readonly DuplicateCheck[] = [],
 ): Promise<Sent[]> {
   if (added.length === 0) return [];
   const began = Date.now();
   const news = added.map((save) => {
-    const before = unheard.get(save.parts[0]!.key) ?? [];
+    const before = unanswered.get(save.parts[0]!.key) ?? [];
     const parts = save.parts.map((part) => {
       const sent = before.find((other) => isSamePart(other, part))?.data;
       return sent ? { ...part, sent } : part;
@@ -167,35 +167,35 @@ export async function storeAndSend(
     problem = error ?? new Error('not stored');
     return store.addUnstored(news);
   });
-  const left = PATIENCE_MS - (Date.now() - began);
+  const left = FORM_WAIT_MS - (Date.now() - began);
   // After a first attempt without an answer, the customer would be found as its own duplicate.
-  const open = unheard.has(saves[0]!.key) ? [] : doubts;
+  const open = unanswered.has(saves[0]!.key) ? [] : duplicateChecks;
   const settled = open.length === 0 ? left : await settle(store, saves[0]!, open, left);
   if (settled === null) return [{ isWaiting: false, failures: [], isTakenBack: true }];
   const sent = await deliver(store, saves, problem ? Infinity : settled);
-  for (const { parts } of news) unheard.delete(parts[0]!.key);
+  for (const { parts } of news) unanswered.delete(parts[0]!.key);
   if (!problem) return sent;
   const [lost] = sent.filter((_, index) => store.dropUnstored(saves[index]!.key));
   if (!lost) return sent;
-  for (const { key, parts } of saves) unheard.set(key, parts);
+  for (const { key, parts } of saves) unanswered.set(key, parts);
   throw lost.error ?? problem;
 }
 
 /**
  * Sends a refused save again, possibly corrected and with parts of later saves. If it is refused once more, it
  * stays. `behind` is a further save for the record, such as a visit to a refused customer, and is sent after
- * it. Without `hears`, that counts as saved even if the record is refused again.
+ * it. Without `reportsRefusal`, that counts as saved even if the record is refused again.
  */
 export async function sendAgain(
   store: SaveStore,
   saveKey: string,
   work = (save: Save, _taken: readonly Part[]): Save => save,
   isTaken: (part: Part) => boolean = () => false,
-  { behind, hears = true }: { behind?: NewSave; hears?: boolean } = {},
+  { behind, reportsRefusal = true }: { behind?: NewSave; reportsRefusal?: boolean } = {},
 ): Promise<Pick<Sent, 'isWaiting' | 'failures'>> {
   const added = behind && behind.parts.length > 0 ? await store.add([behind]) : [];
   await store.takeIn(saveKey, (save, taken) => ({ ...work(save, taken), refused: undefined }), isTaken);
-  const saves = hears ? await store.listStrict(({ key }) => key === saveKey) : [];
+  const saves = reportsRefusal ? await store.listStrict(({ key }) => key === saveKey) : [];
   const sent = await deliver(store, [...saves, ...added], undefined, saveKey);
   for (const { refusal } of sent) if (refusal) throw refusal;
   return {

@@ -3,12 +3,12 @@
  * request, and sent from here. Screens show it as saved.
  */
 export { mayComeFrom, withUnsentSaves } from './besideAnswers';
+export { conflictingValues } from './conflicts';
 export { isOfRecord } from './decisions';
-export { type Doubt, PATIENCE_MS, sendAgain, type Sent, storeAndSend } from './forms';
+export { type DuplicateCheck, FORM_WAIT_MS, sendAgain, type Sent, storeAndSend } from './forms';
 export { isFresh } from './fresh';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
-export { conflictingValues } from './conflicts';
 export {
   type ComparisonRules,
   isRefusedChange,

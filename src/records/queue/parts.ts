@@ -18,7 +18,7 @@ export interface SendContext {
 /** How a change of fields is compared with its record. Each field has a single name here. */
 export interface ComparisonRules {
   /** Converts fields to what the backend returns for them, without those that the app sets by itself. */
-  told(fields: Body): Body;
+  backendValues(fields: Body): Body;
   /** Returns the record as the backend last sent it. */
   known(id: string): object | null;
   /** Reads the present record; null if the backend doesn't show it. */
@@ -38,9 +38,9 @@ interface PartKind {
   /**
    * Sends the part and returns the id of what the backend has created. A refusal is thrown as a `RefusedError`.
    */
-  send(occasion: SendContext): Promise<string | void>;
+  send(context: SendContext): Promise<string | void>;
   /** Deletes on the backend what may have arrived of the part. */
-  undo?(occasion: SendContext): Promise<void>;
+  undo?(context: SendContext): Promise<void>;
   /** For a change of fields: names what it changes, such as the customer or a certain visit. */
   target?(data: Body): string;
   /**
@@ -49,7 +49,7 @@ interface PartKind {
    */
   fieldOf?(name: string): string | null;
   /** Set if a change that has waited has to be compared with its record first. */
-  compared?: ComparisonRules;
+  comparison?: ComparisonRules;
   /** Set if this part creates the record. Nothing else of the record can be sent before it. */
   isRecord?: boolean;
   /** Set for pictures and files, which are sent after the texts of all records. */

@@ -7,9 +7,9 @@ import { encryptField } from '@/records/base/piiCrypto';
 import { isRefusal, isUnanswered, RefusedError } from '@/records/base/requests';
 import { refuseSealedText, SealedTextError } from '@/records/base/sealedText';
 
+import { type Conflict, findConflict, hasWaited } from './conflicts';
 import { isOfRecord, without } from './decisions';
 import { takeFresh } from './fresh';
-import { type Conflict, findConflict, hasWaited } from './conflicts';
 import { isCreate, isKnown, kindOf, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import { endRun, noteArrival, noteRefusal } from './runs';
@@ -83,25 +83,25 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     // After the end of a session, a request would be sent in the name of whoever signs in next.
     if (!(await isNetLoggedIn()) || (await currentAccount()) !== account) throw new SomebodyElseError();
   };
-  const { send, undo, compared } = kindOf(part);
+  const { send, undo, comparison } = kindOf(part);
   const mayBeDone = !takeFresh(part);
   try {
     await check();
     refuseSealedText(part.data);
     const id = presentId(save.id);
-    const present = compared && hasWaited(save, part) ? await compared.read(id) : null;
+    const present = comparison && hasWaited(save, part) ? await comparison.read(id) : null;
     const conflict = present && findConflict(part, present);
     if (present) await check();
     if (conflict) {
       await setAside(store, save, part, conflict);
       return 'done';
     }
-    const occasion = { id, part, time: save.time, mayBeDone, check };
+    const context = { id, part, time: save.time, mayBeDone, check };
     const known = presentId(part.key);
     // If the phone was full when the answer came, the queue still has the save of a record that was created.
     const isMade = undo !== undefined && known !== part.key;
-    const made = part.isUndone ? await undo?.(occasion) : isMade ? known : await send(occasion);
-    if (compared) await store.noteGiven(id, part);
+    const made = part.isUndone ? await undo?.(context) : isMade ? known : await send(context);
+    if (comparison) await store.noteGiven(id, part);
     await store.finish(save, part, made);
     noteArrival();
     if (isCreate(part)) areIdsOld = true;
@@ -233,7 +233,7 @@ export interface FlushResult {
  * fails.
  */
 export const sendWaiting = (stores: readonly SaveStore[]): Promise<FlushResult> =>
-  inTurn('send what waits', async () => {
+  inTurn('send waiting saves', async () => {
     const result: FlushResult = { total: 0, done: 0, failed: 0 };
     try {
       if ((await getAppMode()) !== 'network') return result;

@@ -1,9 +1,9 @@
 import { currentAccount, isOwn } from '@/core/session/account';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 
+import { withGiven, withKnown } from './conflicts';
 import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
 import { noteFresh } from './fresh';
-import { withGiven, withKnown } from './conflicts';
 import { isCreate, kindOf, makesRecord, partStaysHere } from './parts';
 import { type IdPair, recordIdsRead, registerIdFollower, storeWithIds, withPresentIds } from './recordIds';
 import { type Body, isSamePart, type Part, type Save } from './saves';

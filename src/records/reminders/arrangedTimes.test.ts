@@ -21,7 +21,7 @@ import { readFollowUpState } from './followUps';
 const company = await companyForTests();
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
-const agreedAt = async (id: string) => {
+const arrangedAt = async (id: string) => {
   resetMemoryCaches();
   return (await readArrangedTimes())((await getLocalCustomer(id))!);
 };
@@ -32,17 +32,17 @@ it('remembers when a follow-up was arranged, per account and across id changes, 
   company.faults.refuse('POST /api/v1/customers');
   const { id } = await addLocalCustomer({ shop_sign_name: '排队客户', ...planned() });
   await saveArrangedTime(id, todayKey(), 1000);
-  expect(await agreedAt(id)).toBe(1000);
+  expect(await arrangedAt(id)).toBe(1000);
   company.faults.clear();
   expect(await flushPendingCustomerOps()).toMatchObject({ failed: 0 });
   await saveArrangedTime(id, todayKeyPlus(2)); // the save itself was refused
-  expect(await agreedAt(id)).toBe(1000);
+  expect(await arrangedAt(id)).toBe(1000);
 
   await signInOnPhone(company, people.admin);
-  expect(await agreedAt(id)).toBe(0);
+  expect(await arrangedAt(id)).toBe(0);
   await updateLocalCustomer(id, planned(1));
   await signInOnPhone(company, people.wangLei);
-  expect(await agreedAt(id)).toBe(0);
+  expect(await arrangedAt(id)).toBe(0);
 });
 
 it.each(['offline', 'network'])(
@@ -55,12 +55,12 @@ it.each(['offline', 'network'])(
       const { id } = await addLocalCustomer({ shop_sign_name: '昆仑宾馆', ...planned(isKnown ? 1 : 0) });
       if (isKnown) await updateLocalCustomer(id, planned());
       if (isKnown) await saveArrangedTime(id, todayKey());
-      const before = await agreedAt(id);
+      const before = await arrangedAt(id);
       expect(before > 0).toBe(isKnown);
-      const handOver = await moveArrangedTime((await getLocalCustomer(id))!, kept);
+      const withArrangedTime = await moveArrangedTime((await getLocalCustomer(id))!, kept);
       if (edition === 'network') await updateLocalCustomer(kept, planned());
-      else await patchLocalCustomers(new Map([[kept, planned()]]), handOver);
-      expect(await agreedAt(kept)).toBe(before);
+      else await patchLocalCustomers(new Map([[kept, planned()]]), withArrangedTime);
+      expect(await arrangedAt(kept)).toBe(before);
     }
   },
 );

@@ -54,8 +54,8 @@ export async function readArrangedTimes(): Promise<(customer: Customer) => numbe
 export async function saveArrangedTime(customerId: string, date: unknown, at = Date.now()): Promise<void> {
   if ((await getAppModeOr('offline')) === 'offline') return;
   const [id, day] = [presentId(customerId), dayIn(date)];
-  const isOld = (agreed: ArrangedFollowUp) =>
-    agreed.day < todayKeyPlus(-DAYS_BACK) || (agreed.day === day && presentId(agreed.customerId) === id);
+  const isOld = (other: ArrangedFollowUp) =>
+    other.day < todayKeyPlus(-DAYS_BACK) || (other.day === day && presentId(other.customerId) === id);
   await stored
     .change((all) => [{ customerId: id, day, at }, ...all.filter((one) => !isOld(one))].slice(0, MOST))
     .catch((error: unknown) => console.warn('[reminders] 约定时间未能记录:', error));

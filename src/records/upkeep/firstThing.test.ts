@@ -22,25 +22,29 @@ beforeEach(async () => {
   await flushPendingLeadOps();
 });
 
-const rooms = async () => ({
+const stores = async () => ({
   ...(await import('@/records/leads')),
   ...(await import('@/records/customers')),
   ...(await import('@/records/files/customerFiles')),
   ...(await import('@/records/photos')),
 });
-type Rooms = Awaited<ReturnType<typeof rooms>>;
+type Stores = Awaited<ReturnType<typeof stores>>;
 
-it.each<[string, (app: Rooms) => Promise<unknown>, unknown]>([
+it.each<[string, (app: Stores) => Promise<unknown>, unknown]>([
   [
-    'a customer is read',
+    'reading a customer',
     ({ getLocalCustomer }) => getLocalCustomer(first.customer),
     { shop_sign_name: '天山' },
   ],
-  ['it is asked whether he is gone', ({ isCustomerGone }) => isCustomerGone(first.customer), false],
-  ['his visits are read', ({ getLocalVisits }) => getLocalVisits(first.customer), [{ content: '见到经理' }]],
-  ['his bills are read', ({ readCustomerFiles }) => readCustomerFiles(first.customer, 'bill'), []],
+  ['checking whether a customer is gone', ({ isCustomerGone }) => isCustomerGone(first.customer), false],
   [
-    'he is changed',
+    "reading a customer's visits",
+    ({ getLocalVisits }) => getLocalVisits(first.customer),
+    [{ content: '见到经理' }],
+  ],
+  ["reading a customer's bills", ({ readCustomerFiles }) => readCustomerFiles(first.customer, 'bill'), []],
+  [
+    'changing a customer',
     async ({ updateLocalCustomer, getLocalCustomer }) => {
       await updateLocalCustomer(first.customer, { remark: '改' });
       return getLocalCustomer(first.customer);
@@ -48,34 +52,30 @@ it.each<[string, (app: Rooms) => Promise<unknown>, unknown]>([
     { remark: '改' },
   ],
   [
-    'he is placed',
+    "setting a customer's position",
     async ({ placeLocalCustomer, getLocalCustomer }) => {
       await placeLocalCustomer(first.customer, { latitude: 39, longitude: 76 });
       return getLocalCustomer(first.customer);
     },
     { latitude: 39 },
   ],
+  ['changing a visit', ({ updateLocalVisit }) => updateLocalVisit(first.visit, { content: '再去' }), true],
   [
-    'his visit is changed',
-    ({ updateLocalVisit }) => updateLocalVisit(first.visit, { content: '再去' }),
-    true,
-  ],
-  [
-    'his visit is deleted',
+    'deleting a visit',
     async ({ deleteLocalVisit, getLocalVisits }) => {
       await deleteLocalVisit(first.customer, first.visit);
       return getLocalVisits(first.customer);
     },
     [],
   ],
-  ['a lead is read', ({ getLocalOutcallCustomer }) => getLocalOutcallCustomer(first.lead), { name: '天山' }],
+  ['reading a lead', ({ getLocalOutcallCustomer }) => getLocalOutcallCustomer(first.lead), { name: '天山' }],
   [
-    'his follow-ups are read',
+    "reading a lead's follow-ups",
     ({ readNetLeadFollowups }) => readNetLeadFollowups(first.lead),
     { isWhole: true },
   ],
   [
-    'a lead is placed',
+    "setting a lead's position",
     async ({ placeLocalOutcallCustomer, getLocalOutcallCustomer }) => {
       await placeLocalOutcallCustomer(first.lead, { latitude: 39, longitude: 76 });
       return getLocalOutcallCustomer(first.lead);
@@ -83,13 +83,13 @@ it.each<[string, (app: Rooms) => Promise<unknown>, unknown]>([
     { latitude: 39 },
   ],
   [
-    'leads are deleted',
+    'deleting leads',
     ({ deleteLocalOutcallCustomers }) => deleteLocalOutcallCustomers([first.lead]),
     { skipped: 0 },
   ],
 ])("accepts a record's temporary id right after a restart: %s", async (_, act, outcome) => {
   await restartApp();
-  const answer = await act(await rooms());
+  const answer = await act(await stores());
   if (typeof outcome === 'object') expect(answer).toMatchObject(outcome as object);
   else expect(answer).toBe(outcome);
 });

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
-import { colors, hues, radius, space, MIN_TOUCH_SIZE, type Tone } from '../basics/theme';
+import { colors, hues, MIN_TOUCH_SIZE, radius, space, type Tone } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
 import { IconButton } from '../controls/Button';
 import { copyWithToast } from '../feedback/copy';

@@ -6,17 +6,17 @@ import { nativeMotion } from '@/platform/motion';
 import { ownTouchesOnly } from '@/platform/touches';
 import { isOpen, overlayLayers, type OverlayEntry, type OverlayLayer } from './OverlayLayer';
 
-type Presence = { opacity: Animated.Value; scale: Animated.Value };
+type OverlayAnimation = { opacity: Animated.Value; scale: Animated.Value };
 
 const SMALL = 0.9;
 
-const PresenceContext = createContext<Presence | null>(null);
+const AnimationContext = createContext<OverlayAnimation | null>(null);
 
 /** Returns the animated opacity and scale of the surrounding overlay. */
-export function useOverlayAnimation(): Presence {
-  const presence = use(PresenceContext);
-  if (!presence) throw new Error('Sheets and cards are drawn inside an Overlay');
-  return presence;
+export function useOverlayAnimation(): OverlayAnimation {
+  const animation = use(AnimationContext);
+  if (!animation) throw new Error('Sheets and cards are drawn inside an Overlay');
+  return animation;
 }
 
 /** Draws the sheets and dialogs of all screens. Mount it in the root layout, after the navigator. */
@@ -36,10 +36,10 @@ export function LayerView({ name }: { name: keyof typeof overlayLayers }) {
 
 function EntryView({ entry, layer }: { entry: OverlayEntry; layer: OverlayLayer }) {
   const { id, motion, leaving, hidden, content } = entry;
-  const [presence] = useState(() => ({ opacity: new Animated.Value(0), scale: new Animated.Value(SMALL) }));
+  const [animation] = useState(() => ({ opacity: new Animated.Value(0), scale: new Animated.Value(SMALL) }));
 
   useEffect(() => {
-    const { opacity, scale } = presence;
+    const { opacity, scale } = animation;
     const fade = (value: Animated.Value, toValue: number, duration: number) =>
       Animated.timing(value, { toValue, duration, useNativeDriver: nativeMotion }).start();
     if (leaving) {
@@ -52,7 +52,7 @@ function EntryView({ entry, layer }: { entry: OverlayEntry; layer: OverlayLayer 
     if (motion.spring)
       Animated.spring(scale, { toValue: 1, ...motion.spring, useNativeDriver: nativeMotion }).start();
     else fade(scale, 1, motion.open);
-  }, [presence, leaving, motion, layer, id]);
+  }, [animation, leaving, motion, layer, id]);
 
   return (
     <Animated.View
@@ -62,7 +62,7 @@ function EntryView({ entry, layer }: { entry: OverlayEntry; layer: OverlayLayer 
       aria-hidden={leaving}
     >
       <KeyboardLift>
-        <PresenceContext value={presence}>{content}</PresenceContext>
+        <AnimationContext value={animation}>{content}</AnimationContext>
       </KeyboardLift>
     </Animated.View>
   );

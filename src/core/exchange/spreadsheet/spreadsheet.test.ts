@@ -66,8 +66,8 @@ describe('reading', () => {
   });
 
   it.each([
-    ['who has drawn up the list', '制表：王磊,,12月28日', '电话'],
-    ['a remark, also the months', '单位：度', '9月'],
+    ["the author's name", '制表：王磊,,12月28日', '电话'],
+    ['a remark, even if one is a month', '单位：度', '9月'],
   ])('finds the column titles below a heading and %s', async (_, line, title) => {
     const lines = ['2026年客户名单', line, `名称,${title}`, '甲,1,老客户,周五去'];
     const [sheet] = await readSpreadsheet(strToU8(lines.join('\n')));
@@ -76,7 +76,7 @@ describe('reading', () => {
 
   it.each<[string, string, string[], string[]]>([
     [
-      'a village’s address, also over the lines that are still free',
+      'an address, but not in rows that are still empty',
       'C2:C2000',
       ['序号|门头名称|详细地址', '1|昆仑饭店|依玛乡4村', '2|胡杨渔场', '3|加油站', '4', '5'],
       [
@@ -89,7 +89,7 @@ describe('reading', () => {
       ],
     ],
     [
-      'a landlord’s name, number and contract over his meters, but not their subtotal, and no amount, price or remark',
+      'name, phone and contract for each meter, but no amount, price or remark, and nothing in the subtotal',
       'A2:A5 B2:B5 D2:D5 E2:E5 F2:F4 G2:G5 H2:H5',
       [
         '客户名称|＊联系 电话：|用电户号（10位）|客户状态|合同到期日期|月用量(万度)|合同价格|备注',
@@ -107,25 +107,25 @@ describe('reading', () => {
       ],
     ],
     [
-      'a driver over his trips, but neither their mileage nor their costs',
+      'the driver for each trip, but neither mileage nor costs',
       'B2:B3 C2:C3 D2:D3 E2:E3',
       ['日期|驾驶员|里程(km)|油费(元)|金额', '12月1日|王强|300|200|250', '12月2日'],
       ['日期|驾驶员|里程(km)|油费(元)|金额', '12月1日|王强|300|200|250', '12月2日|王强'],
     ],
     [
-      'a meter over two shops, under titles of two rows and a heading',
+      'a meter shared by two shops, below a heading and two rows of column titles',
       'A1:D1 A2:A3 B2:B3 C2:D2 B4:B5',
       ['2026年客户名单', '门头名称|电表号|电价||月用量', '||峰|谷|(万度)', '馕店|6501|0.5|0.3|9', '茶馆'],
       ['2026年客户名单', '门头名称|电表号|峰|谷|月用量', '', '馕店|6501|0.5|0.3|9', '茶馆|6501'],
     ],
     [
-      'none, but with titles of which most stand in the second row',
+      'nothing in the data, if only column titles are merged',
       'A1:A2 B1:E1',
       ['门头名称|合同价格', '|尖峰价|峰价|平价|谷价', '馕店|0.9|0.7|0.5|0.3'],
       ['门头名称|尖峰价|峰价|平价|谷价', '', '馕店|0.9|0.7|0.5|0.3'],
     ],
     [
-      'nothing into another column, nor into lines that only head or add up',
+      'never in other columns, section headings or totals',
       'A2:C2 A4:B4 A5:C6',
       [
         '门头名称|电话|地址',
@@ -179,7 +179,7 @@ describe('reading', () => {
     ['an empty file', new Uint8Array(), 'unreadable'],
     ['a cut-off xlsx', cut(fileOf(long, 'xlsx')), 'unreadable'],
     ['a cut-off xls', cut(fileOf(long, 'xls')), 'unreadable'],
-    ['another archive', zipSync({ 'a.txt': strToU8('a') }), 'unreadable'],
+    ['an archive without a workbook', zipSync({ 'a.txt': strToU8('a') }), 'unreadable'],
     ['a picture', Uint8Array.of(0xff, 0xd8, 0xff, 0xe0, 0, 0x10), 'unreadable'],
     ['a PDF', strToU8('%PDF-1.4\n'), 'unreadable'],
     ['a quote that never closes', strToU8('a\n"b,c\nd'), 'unreadable'],

@@ -47,9 +47,9 @@ it.each([
   ['a cut-off archive', zipSync({ a: LONG }).subarray(0, 5000), '不是有效的 ZIP'],
   ['a wrong checksum', forged(0, 16, 1), 'a.txt 已损坏'],
   ['an encrypted entry', forged(0, 8, 1), '加密'],
-  ['a stored entry beyond its size', forged(0, 24, 10), '超出'],
-  ['a deflated entry beyond its size', forged(6, 24, 10), '超出'],
-  ['an archive made to fill the phone', forged(6, 24, 2 ** 30), '体积异常'],
+  ['an uncompressed entry larger than declared', forged(0, 24, 10), '超出'],
+  ['a compressed entry larger than declared', forged(6, 24, 10), '超出'],
+  ['a ZIP bomb', forged(6, 24, 2 ** 30), '体积异常'],
 ])('refuses a file containing %s', async (_, archive, message) => {
   await expect(contentOf(archive)).rejects.toThrow(message);
 });

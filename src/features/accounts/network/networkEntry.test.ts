@@ -120,14 +120,14 @@ describe('signing in', () => {
   it.each([
     ['a wrong password', () => undefined, { password: 'wrong' }, '登录失败', '手机号或密码错误'],
     [
-      'another phone',
+      'an account bound to another phone',
       () => undefined,
       { phone: '13900000014' },
       '设备锁定',
       '当前账号已绑定其它设备。如需更换设备，请联系管理员在后台「登录锁定」页同意解绑后重试。',
     ],
     [
-      'a strange place',
+      'an unusual place',
       () => company.faults.answer('POST /api/v1/auth/login', 400, { code: 'CITY_LIMIT' }),
       {},
       '安全拦截',
@@ -169,10 +169,10 @@ describe('signing in', () => {
   });
 
   it.each([
-    ['a one-time password', '13900000012', '/network/change-password'],
-    ['no real name', '13900000011', '/network/realname'],
-    ['administrators', '13900000002', '/network'],
-  ])('opens the right screen after sign-in: %s', async (_, phone, route) => {
+    ['with a one-time password', '13900000012', '/network/change-password'],
+    ['without a real name', '13900000011', '/network/realname'],
+    ['as an administrator', '13900000002', '/network'],
+  ])('opens the right screen after sign-in %s', async (_, phone, route) => {
     await solve();
     expect(await onLogin({ ...form, phone }, screen(), false)).toEqual({ route });
   });
@@ -205,7 +205,7 @@ describe('a session', () => {
 
 describe('the captcha', () => {
   it.each([
-    ['a slider that was not drawn to its end', drag(200)],
+    ['a slider that stopped short', drag(200)],
     ['a drag that took no time', drag(300, 0)],
   ])('fails with %s', async (_, answer) => {
     await solve(answer);

@@ -47,7 +47,7 @@ beforeEach(() => setAppMode('offline'));
 
 const LATER = '2099-01-01T00:00:00.000Z';
 const MODES = [importAllLocalData, mergeLocalData, appendLocalData];
-const held = async () => ({ ...(await getAllLocalData()), timestamp: 0, fuelDrivers: [] });
+const storedData = async () => ({ ...(await getAllLocalData()), timestamp: 0, fuelDrivers: [] });
 
 it.each([
   [{ updatedAt: TIME }, { updatedAt: TIME }, 0],
@@ -348,7 +348,7 @@ it.each(MODES)('%o run again completes an import that a failed write interrupted
   const snapshot = await getAllLocalData();
   await takeNewPhone();
   await importing(snapshot);
-  const unbroken = [await held(), await getLocalVisits('c1')];
+  const unbroken = [await storedData(), await getLocalVisits('c1')];
   for (const place of [
     'local_visits_',
     'INTO visits',
@@ -362,7 +362,7 @@ it.each(MODES)('%o run again completes an import that a failed write interrupted
     await expect(importing(snapshot)).rejects.toThrow();
     keyValueFaults.fail = sqliteFaults.fail = null;
     await importing(snapshot);
-    expect([await held(), await getLocalVisits('c1')]).toEqual(unbroken);
+    expect([await storedData(), await getLocalVisits('c1')]).toEqual(unbroken);
   }
 });
 

@@ -79,15 +79,15 @@ const LEAD_IDS: Partial<Record<Member, string>> = {
  * Replaces lead ids by those that the leads have on this phone. Otherwise they would be uploaded again as other
  * leads, and overwrite later entries.
  */
-async function withLeadIdsHere(orders: readonly Order[]): Promise<readonly Order[]> {
+async function withMappedLeadIds(orders: readonly Order[]): Promise<readonly Order[]> {
   if (!orders.some(({ member, records }) => LEAD_IDS[member] && records.length > 0)) return orders;
-  const idHere = await leadIdMapping();
+  const mappedId = await leadIdMapping();
   return orders.map((order) => {
     const field = LEAD_IDS[order.member];
     if (!field) return order;
     const records = order.records.map((record) => {
       const id = record[field];
-      const present = id && typeof id === 'string' ? idHere(id) : id;
+      const present = id && typeof id === 'string' ? mappedId(id) : id;
       // The id on the backend belongs to the follow-up of the other lead.
       return present === id ? record : { ...record, [field]: present, server_id: undefined };
     });
@@ -176,7 +176,7 @@ const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): 
     const writes = [];
     let sum = statsOf(0, 0);
     const written = orders.filter(({ member }) => isWrittenHere(member, isNetwork));
-    for (const order of isNetwork ? await withLeadIdsHere(written) : written) {
+    for (const order of isNetwork ? await withMappedLeadIds(written) : written) {
       const { stats, write } = await prepare(order, isNetwork);
       if (write) writes.push(write);
       if (!uncounted.includes(order.member)) sum = sumOf(sum, stats);

@@ -33,7 +33,7 @@ export class FormCustomer {
     fields.historyLength = this.edited.history.length;
     this.origin = origin;
     const { visitDate: _, ...undated } = form;
-    fields.fill(fields.isBegun ? undated : form, addressAfterUpload(edited.draftOf ?? edited.id));
+    fields.fill(fields.hasInput ? undated : form, addressAfterUpload(edited.draftOf ?? edited.id));
     if (fields.current().status === fields.baseline.status) fields.suggest(suggested);
   }
 

@@ -11,7 +11,7 @@ import type { Problem } from './saving/validation';
 type Field = keyof CustomerForm;
 
 /** Longest time that a save waits for picked files. */
-const ARRIVAL_MS = 10_000;
+const PICKED_TIMEOUT_MS = 10_000;
 
 /** Fields that only make sense together: an address and its position, a region and its typed name. */
 export const PLACE_FIELDS = ['address', 'latitude', 'longitude', 'reach', 'formerAddress', 'lookup'] as const;
@@ -105,7 +105,7 @@ export class FormFields extends Watched<CustomerForm> {
   }
 
   /** Whether the user has entered anything. If not, a form left open overnight takes the new date. */
-  get isBegun(): boolean {
+  get hasInput(): boolean {
     return this.isDayChosen || Object.keys(this.entered).length > 0;
   }
 
@@ -125,7 +125,7 @@ export class FormFields extends Watched<CustomerForm> {
   async complete(): Promise<void> {
     if (this.arriving.size === 0) return;
     const all = Promise.allSettled(this.arriving.keys());
-    await withTimeout(all, ARRIVAL_MS, 'still copying').catch(() => undefined);
+    await withTimeout(all, PICKED_TIMEOUT_MS, 'still copying').catch(() => undefined);
   }
 
   /** Marks a field until it is changed. */

@@ -5,7 +5,7 @@ import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
 import { SealedTextError, withoutSealed } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields } from '@/records/customers';
-import type { Doubt } from '@/records/queue';
+import type { DuplicateCheck } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 import { askToLeave } from './askToLeave';
@@ -141,7 +141,7 @@ export class FormSession extends Watched<FormState> {
     if (this.phase !== 'ready') return;
     const { editId } = this.params;
     const { visitDate } = startOf(this.params);
-    if (!editId && !this.fields.isBegun && visitDate !== this.fields.current().visitDate) {
+    if (!editId && !this.fields.hasInput && visitDate !== this.fields.current().visitDate) {
       this.fields.removeSuggestions();
       this.fields.fill({ visitDate });
     }
@@ -271,7 +271,7 @@ export class FormSession extends Watched<FormState> {
         origin: customer.origin,
         operator,
         newId,
-        doubts: customer.edited ? [] : this.doubts(),
+        duplicateChecks: customer.edited ? [] : this.checksForSave(),
       });
     const result = await save().catch(async (error: unknown) => {
       if (!(await this.hasLostOriginal())) throw error;
@@ -308,9 +308,9 @@ export class FormSession extends Watched<FormState> {
     return isWanted;
   }
 
-  private doubts(): Doubt[] {
-    return duplicateChecks(this.fields.current(), this.newId, this.screen).map((doubt) => async () => {
-      const question = await doubt();
+  private checksForSave(): DuplicateCheck[] {
+    return duplicateChecks(this.fields.current(), this.newId, this.screen).map((check) => async () => {
+      const question = await check();
       return question && ((isLate) => (isLate ? question(true) : this.ask(() => question(false))));
     });
   }

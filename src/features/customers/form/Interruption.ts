@@ -118,8 +118,8 @@ export class Interruption<Params> {
 
   readonly keep = (): Promise<void> =>
     this.inTurn(async () => {
-      const { baseline, entered, suggested, isBegun, awaited, isDayChosen } = this.fields;
-      if (!this.hasLooked || !(isBegun || awaited)) return;
+      const { baseline, entered, suggested, hasInput, awaited, isDayChosen } = this.fields;
+      if (!this.hasLooked || !(hasInput || awaited)) return;
       const form = this.fields.current();
       const photoFiles = awaited ? await emptyPhotos() : [];
       const lists = {} as Kept<Params>['lists'];

@@ -5,11 +5,11 @@ import { dateKeyToLocal } from '@/core/lib/dateKeys';
 import { type FormChanges, newCustomerForm } from './customerFormState';
 import { FormFields } from './FormFields';
 import {
-  defaultsForStatus,
   chosenContractEnd,
-  getDefaultRenewalDate,
-  detectRegionFromAddress,
   defaultsForMissing,
+  defaultsForStatus,
+  detectRegionFromAddress,
+  getDefaultRenewalDate,
   regionFromPicker,
   typedAddress,
   typedFlatPrice,
@@ -69,46 +69,52 @@ const until = (contractExpiryDate: string) => ({ contractExpiryDate });
 const renewedOn = (renewalDate: string) => ({ renewalDate });
 const CONTRACT = { status: '我方已签约', ...until('2026-12-31'), ...renewedOn('2026-11-03') };
 it.each<[string, today: string, stored: FormChanges, entered: FormChanges[], renewal: string]>([
-  ['renews early', '2026-10-05', CONTRACT, [until('2027-12-31')], '2027-11-01'],
-  ['renews late', '2027-01-05', CONTRACT, [until('2027-12-31')], '2027-11-01'],
+  ['the customer renews early', '2026-10-05', CONTRACT, [until('2027-12-31')], '2027-11-01'],
+  ['the customer renews late', '2027-01-05', CONTRACT, [until('2027-12-31')], '2027-11-01'],
   [
-    'renews on the day in the new year that was planned for it',
+    'the customer renews on the planned day, which is in the new year',
     '2027-01-04',
     { ...until('2026-12-31'), ...renewedOn('2027-01-04') },
     [until('2027-12-31')],
     '2027-11-01',
   ],
   [
-    'renews in the old year, before the day in the new one that was planned for it',
+    'the customer renews in the old year, before a planned day in the new one',
     '2026-12-31',
     { ...until('2026-12-31'), ...renewedOn('2027-01-04') },
     [until('2027-12-31')],
     '2027-11-01',
   ],
   [
-    'has chosen a wrong end first',
+    'the user first chooses a wrong contract end',
     '2027-01-05',
     CONTRACT,
     [until('2027-03-31'), until('2027-12-31')],
     '2027-11-01',
   ],
   [
-    'has not renewed after all',
+    'the user takes the new contract end back',
     '2026-10-05',
     CONTRACT,
     [until('2027-12-31'), until('2026-12-31')],
     '2026-11-03',
   ],
-  ['has not renewed', '2026-12-05', CONTRACT, [until('2026-12-31')], '2026-11-03'],
-  ['has planned a day', '2027-01-05', CONTRACT, [renewedOn('2027-05-05'), until('2028-12-31')], '2027-05-05'],
+  ['the contract end is chosen again unchanged', '2026-12-05', CONTRACT, [until('2026-12-31')], '2026-11-03'],
   [
-    'has got another status for a moment',
+    'the user has chosen a renewal date',
+    '2027-01-05',
+    CONTRACT,
+    [renewedOn('2027-05-05'), until('2028-12-31')],
+    '2027-05-05',
+  ],
+  [
+    'the user picks another status for a moment',
     '2027-01-05',
     CONTRACT,
     [until('2027-12-31'), { status: '无意向' }, { status: '我方已签约' }],
     '2027-11-01',
   ],
-])('gets the renewal date right for a customer who %s', (_, today, stored, entered, renewal) => {
+])('keeps or calculates the right renewal date when %s', (_, today, stored, entered, renewal) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${today}T10:00`) });
   const fields = new FormFields({ ...newCustomerForm(), ...stored });
   for (const changes of entered) {
@@ -143,7 +149,7 @@ it.each([
 
 it('a status fills in a contract or follow-up, but keeps an agreed price or planned follow-up', () => {
   const now = new Date(2026, 2, 5);
-  const brought = (status: string, form: FormChanges = {}) =>
+  const defaults = (status: string, form: FormChanges = {}) =>
     defaultsForStatus({ ...newCustomerForm(), ...form, status }, now);
   const contract = {
     contractDate: '2026-03-05',
@@ -153,11 +159,11 @@ it('a status fills in a contract or follow-up, but keeps an agreed price or plan
   const process = { contractProcess: '全部流程办结', contractProcessDate: '2026-03-05' };
   const prices = { peakPrice: '0.3675', flatPrice: '0.21', valleyPrice: '0.0525' };
   const ours = { ...contract, ...process, ...prices, renewalStatus: '今年年底要续约' };
-  expect(brought('我方已签约', { contractDate: '2025-01-02' })).toEqual({ ...ours, fixedPrice: '0.21' });
-  expect(brought('我方已签约', { fixedPrice: '0.385' })).toEqual(ours);
-  expect(brought('竞品已签约')).toEqual(contract);
-  expect(brought('有意向')).toEqual({ followUpDate: '2026-03-05', followUpTime: '10:00' });
-  expect([brought('有意向', { followUpDate: '2026-04-01' }), brought('无意向')]).toEqual([{}, {}]);
+  expect(defaults('我方已签约', { contractDate: '2025-01-02' })).toEqual({ ...ours, fixedPrice: '0.21' });
+  expect(defaults('我方已签约', { fixedPrice: '0.385' })).toEqual(ours);
+  expect(defaults('竞品已签约')).toEqual(contract);
+  expect(defaults('有意向')).toEqual({ followUpDate: '2026-03-05', followUpTime: '10:00' });
+  expect([defaults('有意向', { followUpDate: '2026-04-01' }), defaults('无意向')]).toEqual([{}, {}]);
 });
 
 it.each([

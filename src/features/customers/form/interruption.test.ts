@@ -85,9 +85,9 @@ it.each<[string, FormChanges, day: string, isTold: boolean]>([
   ['a name', { shopSignName: '天山' }, WEDNESDAY, true],
   ['a name and a note', { shopSignName: '天山', content: '见到经理' }, MONDAY, true],
   ['a photo', { sitePhotos: ['/uploads/door.jpg'] }, MONDAY, true],
-  ['a name and the day that was shown', { shopSignName: '天山', visitDate: MONDAY }, MONDAY, true],
-  ['a picture taken when the app ended', {}, MONDAY, true],
-  ['a picture that was never taken', {}, WEDNESDAY, false],
+  ['a name and a chosen date', { shopSignName: '天山', visitDate: MONDAY }, MONDAY, true],
+  ['a picture taken while Android ended the app', {}, MONDAY, true],
+  ['an open camera but no picture', {}, WEDNESDAY, false],
 ])(
   'a form left with %s and reopened two days later has the right visit date',
   async (_, typed, day, isTold) => {
@@ -136,8 +136,8 @@ it("restores a form begun from a photo, but not in another photo's form or after
 });
 
 it.each<[string, (form: Form) => Promise<unknown>]>([
-  ['is back', ({ session }) => session.resume()],
-  ['has stored it as a draft at the end of the session', ({ session }) => session.keep()],
+  ['has returned to it', ({ session }) => session.resume()],
+  ['was signed out, which saved it as a draft', ({ session }) => session.keep()],
 ])("an interrupted form isn't restored if its user %s", async (_, act) => {
   const form = await first.open();
   form.fields.change(COMPLETE);

@@ -353,7 +353,7 @@ it("a draft finished offline after a restart is uploaded and keeps colleagues' c
 });
 
 it.each(['network', 'offline'])(
-  'a second draft of the same customer is merged into the first: %s',
+  '%s: a second draft of the same customer is merged into the first',
   async (edition) => {
     storedEntries.set('app_mode', edition);
     const { id } = await addLocalCustomer({

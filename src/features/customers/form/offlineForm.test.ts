@@ -244,9 +244,9 @@ describe('a new customer', () => {
 });
 
 it.each<[string, object, string]>([
-  ['in which nothing was entered', {}, '2026-03-05'],
+  ['without any input', {}, '2026-03-05'],
   ['with a name', { shopSignName: '天山酒店' }, '2026-03-04'],
-  ['whose day was chosen', { visitDate: '2026-03-04' }, '2026-03-04'],
+  ['with a chosen visit date', { visitDate: '2026-03-04' }, '2026-03-04'],
 ])('a form left open overnight, %s, has the right visit date', async (_, typed, day) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
   const { session, fields } = openFormForTests();
@@ -464,7 +464,7 @@ describe('a draft', () => {
   it.each<[string, (form: Form) => void, contractDate: string]>([
     ['phone', ({ fields }) => fields.change({ phone: '13800138000' }), today],
     ['status', ({ session }) => session.chooseStatus('无意向'), '2025-03-01'],
-    ['day of the signature', ({ fields }) => fields.change({ contractDate: '2026-02-02' }), '2026-02-02'],
+    ['contract date', ({ fields }) => fields.change({ contractDate: '2026-02-02' }), '2026-02-02'],
   ])(
     'of a renewal has the right contract date after a second draft changes the %s',
     async (_, change, contractDate) => {
@@ -685,24 +685,21 @@ describe('a draft', () => {
   };
   const interested = { status: '有意向', follow_up_date: '2027-03-05', follow_up_time: '14:00' };
   it.each([
-    ['a status', signed, { status: '到期未续约' }, { status: '我方已签约' }],
-    ['a pricing mode', signed, { pricingMode: 'tou' }, { pricingMode: 'fixed' }],
-    ['a signature', interested, { status: '我方已签约' }, { status: '有意向' }],
-  ] as const)(
-    'loses no customer data when %s is changed in it and later changed back',
-    async (_, before, tried, back) => {
-      const { id } = await addLocalCustomer({ ...stored(), ...before });
-      const first = await edit(id);
-      first.fields.change(tried);
-      await first.session.saveDraft();
-      const { session, fields } = await editDraftOf(id);
-      expect(fields.current()).toMatchObject(tried);
-      fields.change(back);
-      await session.save();
-      expect(await only()).toMatchObject(before);
-      expect(await visits(id)).toEqual([]);
-    },
-  );
+    ['the status is changed in it', signed, { status: '到期未续约' }, { status: '我方已签约' }],
+    ['the pricing mode is changed in it', signed, { pricingMode: 'tou' }, { pricingMode: 'fixed' }],
+    ['it marks the customer as signed', interested, { status: '我方已签约' }, { status: '有意向' }],
+  ] as const)('loses no customer data when %s and is changed back later', async (_, before, tried, back) => {
+    const { id } = await addLocalCustomer({ ...stored(), ...before });
+    const first = await edit(id);
+    first.fields.change(tried);
+    await first.session.saveDraft();
+    const { session, fields } = await editDraftOf(id);
+    expect(fields.current()).toMatchObject(tried);
+    fields.change(back);
+    await session.save();
+    expect(await only()).toMatchObject(before);
+    expect(await visits(id)).toEqual([]);
+  });
 
   it("records its visit with the customer's current status", async () => {
     const { id } = await addLocalCustomer(stored());

@@ -121,15 +121,15 @@ const GROUPS = [
 
 /** Restores the form from a draft and merges in the customer's current values, `now`. */
 function contentsFromDraft(draft: Customer, now: FormChanges, edited: EditedCustomer): FormContents {
-  const left = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
+  const saved = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
   const stored = formFromCustomer(draft);
   const { latitude, longitude } = stored;
   // A visit or photo may have located the customer since the draft was saved.
-  const isFound = latitude !== null && latitude !== left.more?.latitude;
+  const isFound = latitude !== null && latitude !== saved.more?.latitude;
   const own = {
     ...newCustomerForm(),
     ...stored,
-    ...left.more,
+    ...saved.more,
     ...(isFound && { latitude, longitude, reach: null, formerAddress: null }),
     bills: draft.draft_bills ?? [],
     contracts: draft.draft_contracts ?? [],
@@ -137,11 +137,11 @@ function contentsFromDraft(draft: Customer, now: FormChanges, edited: EditedCust
   // Drafts from older backups lack the baseline. Everything in them counts as entered, unless the customer's
   // own record is the draft.
   const unknown = edited.isNew || draft.draft_of ? newCustomerForm() : {};
-  const { origin = {}, baseline = unknown } = left;
-  const suggested = Object.fromEntries((left.suggested ?? []).map((name) => [name, own[name]]));
+  const { origin = {}, baseline = unknown } = saved;
+  const suggested = Object.fromEntries((saved.suggested ?? []).map((name) => [name, own[name]]));
   const fields = new FormFields({ ...own, ...baseline });
   // The later change wins, so that a draft doesn't undo a corrected number or a newer signature.
-  const isOlder = left.baseline && edited.changedAt >= timeOf(draft.lastSavedAt);
+  const isOlder = saved.baseline && edited.changedAt >= timeOf(draft.lastSavedAt);
   const later = isOlder ? omitFields(changedFields(now, fields.baseline, GROUPS), ITS_OWN) : {};
   // A follow-up in the draft that has passed doesn't replace a later one of the customer.
   const { followUpDate } = own;
@@ -162,7 +162,7 @@ function contentsFromDraft(draft: Customer, now: FormChanges, edited: EditedCust
       isDraft: true,
       draftOf: draft.draft_of || null,
       stored: fields.baseline,
-      isDated: left.more?.visitDate !== undefined,
+      isDated: saved.more?.visitDate !== undefined,
     },
   };
 }

@@ -83,7 +83,7 @@ export function forgetCustomers(): void {
 }
 
 /** The visits may take longer than the customers: after this the list comes without them. */
-const VISITS_PATIENCE_MS = 300;
+const VISITS_WAIT_MS = 300;
 
 /**
  * Loads the customers, or takes cached ones while the backend doesn't answer (with `waits`, only after the
@@ -98,12 +98,12 @@ export async function loadCustomers(
   const epoch = netListCacheEpoch();
   const loadedAt = Date.now();
   const reading = readVisitsForLists();
-  const [{ customers: answered, isWhole, isOwn }, kept, creator] = await Promise.all([
+  const [{ customers: answered, isWhole, isOwn }, legacy, creator] = await Promise.all([
     readCustomerList(filters ?? undefined, { ...options, unfinishedChanges: true }),
     getOfflineCustomers(),
     readDisplayName(),
   ]);
-  const customers = joined(answered, kept, creator);
+  const customers = joined(answered, legacy, creator);
 
   const listed = ({ visits, isWhole: hasAllVisits, areKnownOf, rest }: AllVisits): ListedCustomers => ({
     customers: sortCustomersByActivity(customers),
@@ -124,7 +124,7 @@ export async function loadCustomers(
     epoch,
   });
   const none = { visits: [], isWhole: false, areKnownOf: () => false, rest: reading };
-  const early = setTimeout(() => onEarly(listed(none)), VISITS_PATIENCE_MS);
+  const early = setTimeout(() => onEarly(listed(none)), VISITS_WAIT_MS);
   const found = await reading;
   clearTimeout(early);
   await addFiguresInSteps(customers, found.visits);
@@ -210,15 +210,15 @@ export async function searchOutlines(
 }
 
 /** Adds customers stored by older versions. Those without a creator were created by the phone's user. */
-function joined(found: readonly Customer[], kept: readonly Customer[], creator: string): Customer[] {
+function joined(found: readonly Customer[], legacy: readonly Customer[], creator: string): Customer[] {
   const ids = new Set(found.map(({ id }) => id));
-  const customers = [...found, ...kept.filter(({ id }) => !ids.has(id)).map(fromKept)];
+  const customers = [...found, ...legacy.filter(({ id }) => !ids.has(id)).map(fromLegacy)];
   for (const customer of customers) customer.created_by ||= creator;
   return customers;
 }
 
 /** Converts a customer that an older version stored separately. */
-const fromKept = (customer: Customer): Customer => ({
+const fromLegacy = (customer: Customer): Customer => ({
   id: customer.id,
   name: customer.shop_sign_name || customer.contact_name || '',
   contactPerson: customer.contact_name || '',

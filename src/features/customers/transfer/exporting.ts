@@ -130,7 +130,7 @@ export async function exportShortSheet(alert: TransferAlerts, selected: Readonly
     });
     void alert.showSuccess('简约导出成功', `已导出 ${count} 条`);
   } catch (error) {
-    console.error('Jianyue export error:', error);
+    console.error('Short sheet export error:', error);
     void alert.showError('简约导出失败', reasonOf(error));
   }
 }

@@ -500,13 +500,10 @@ describe('in the offline edition', () => {
   });
 
   it.each([
-    ['below the title of both columns', '客户名称,联系方式,\n,姓名,电话\n甲,古丽,13800138000'],
-    ['below what heads them', '客户,,合同\n客户名称,电话,合同价格\n甲,13800138000,0.4'],
-    [
-      'in another order for the next county',
-      '客户名称,联系人,电话\n甲,古丽,1\n客户名称,电话,联系人\n乙,2,艾力',
-    ],
-  ])('rejects a list with more column titles %s', async (_, list) => {
+    ['below a title that spans two columns', '客户名称,联系方式,\n,姓名,电话\n甲,古丽,13800138000'],
+    ['below a row of headings', '客户,,合同\n客户名称,电话,合同价格\n甲,13800138000,0.4'],
+    ['further down, in another order', '客户名称,联系人,电话\n甲,古丽,1\n客户名称,电话,联系人\n乙,2,艾力'],
+  ])('rejects a list with a second row of column titles %s', async (_, list) => {
     expect(await importFile('a.csv', list)).toMatchObject({
       errors: ['导入失败，请检查文件格式（列名不止一行，请整理为一行）'],
     });
@@ -865,9 +862,13 @@ describe('in the network edition', () => {
   });
 
   it.each([
-    ['came', 1, () => {}],
-    ['came without an answer', 1, () => company.faults.dropAnswer('POST /api/v1/customers/import', 1)],
-    ['had to wait on the phone', 2, () => company.faults.refuse('POST /api/v1/customers')],
+    ['were imported', 1, () => {}],
+    [
+      'were imported without an answer',
+      1,
+      () => company.faults.dropAnswer('POST /api/v1/customers/import', 1),
+    ],
+    ['waited on the phone', 2, () => company.faults.refuse('POST /api/v1/customers')],
   ])(
     're-importing a list recognises customers that a colleague has corrected since they %s',
     async (way, count, disturb) => {

@@ -9,7 +9,7 @@ import { withoutSealed } from '@/records/base/sealedText';
 import type { Customer, Visit } from '@/records/base/types';
 import { getLocalVisits, isCustomerGone, readShownVisits, storedCustomers } from '@/records/customers';
 import { ensurePersistentUri } from '@/records/files/persistentUri';
-import { PATIENCE_MS, presentId } from '@/records/queue';
+import { FORM_WAIT_MS, presentId } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -184,7 +184,7 @@ export class VisitSession extends Watched<VisitState> {
    */
   private async awaitPlace(): Promise<void> {
     this.change({ isSaving: true });
-    const place = withTimeout(this.placeByAddress(), PATIENCE_MS, 'no answer').catch(() => undefined);
+    const place = withTimeout(this.placeByAddress(), FORM_WAIT_MS, 'no answer').catch(() => undefined);
     await Promise.all([place, this.interruption.keep()]);
     await this.interruption.forget();
     this.change({ isSaving: false });

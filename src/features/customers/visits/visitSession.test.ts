@@ -346,12 +346,12 @@ describe('a new visit', () => {
   });
 
   it.each<[string, minutes: number, found: number, kept: number | null, level?: string]>([
-    ['leaves a customer where they are known to be, not at the door of five minutes ago', 5, 39.476, 39.47],
-    ['moves one who lies elsewhere', 5, 39.5, 39.5],
-    ['moves one to the door that the user has just come through', 0, 39.476, 39.476],
-    ['leaves one of a list at the house that the map platform knows', 5, 39.476, 39.47, '门牌号'],
-    ['moves one of whom the map platform knows the street alone', 5, 39.476, 39.476, '道路'],
-    ['leaves one whose address cannot be looked up without a place', 5, 39.476, null, 'none'],
+    ["keeps the customer's stored position", 5, 39.476, 39.47],
+    ['moves a customer who is stored too far away', 5, 39.5, 39.5],
+    ['moves the customer to the exact position found a moment before', 0, 39.476, 39.476],
+    ['keeps an imported customer at the house found for its address', 5, 39.476, 39.47, '门牌号'],
+    ['moves an imported customer of whom only the street was found', 5, 39.476, 39.476, '道路'],
+    ["gives no position to a customer whose address can't be looked up", 5, 39.476, null, 'none'],
   ])("with only a radio mast's position %s", async (_, minutes, found, kept, level) => {
     const geocodes = [{ location: '75.99,39.47', level }];
     if (level === 'none') outside.faults.refuse(/geocode/);
@@ -639,7 +639,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition a visit', (edi
 
   it.each([
     ['deleted', ['看了配电房']],
-    ['written in', ['另一部手机', '看了配电房']],
+    ['edited', ['另一部手机', '看了配电房']],
   ])("isn't lost if the automatically created visit was %s meanwhile", async (how, notes) => {
     const { id } = await addLocalCustomer({ ...HOTEL, shop_sign_name: how, phone: '13800138007' });
     const written = { content: '另一部手机' };

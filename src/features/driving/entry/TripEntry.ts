@@ -54,7 +54,7 @@ async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<Fue
 /** State of the sheet for adding a trip. */
 export class TripEntry extends Watched<TripEntryState> {
   /** A save that got no answer: its trip may have been stored. */
-  private doubted: { sent: NewTrip; form: TripForm; account: string; time: number } | null = null;
+  private unanswered: { sent: NewTrip; form: TripForm; account: string; time: number } | null = null;
   /** Ids of all trips that this screen has seen. */
   private known = new Set<string>();
   private hasReadLog = false;
@@ -171,9 +171,9 @@ export class TripEntry extends Watched<TripEntryState> {
    * none.
    */
   private async findArrived(): Promise<FuelRecord | null> {
-    if (!this.doubted) return null;
-    const arrived = this.arrivedIn(await readFuelRecordsOf(this.doubted.sent.record_date)) ?? null;
-    this.doubted = null;
+    if (!this.unanswered) return null;
+    const arrived = this.arrivedIn(await readFuelRecordsOf(this.unanswered.sent.record_date)) ?? null;
+    this.unanswered = null;
     this.change({ saved: arrived });
     return arrived;
   }
@@ -184,7 +184,7 @@ export class TripEntry extends Watched<TripEntryState> {
       return await addFuelRecord(trip);
     } catch (error) {
       if (isUnanswered(error)) {
-        this.doubted = { sent: trip, form, account: await currentAccount(), time };
+        this.unanswered = { sent: trip, form, account: await currentAccount(), time };
         void this.list.loadRecords();
       }
       throw error;
@@ -197,7 +197,7 @@ export class TripEntry extends Watched<TripEntryState> {
    * tells them apart.
    */
   private arrivedIn(log: readonly FuelRecord[]): FuelRecord | undefined {
-    const { sent, account, time } = this.doubted!;
+    const { sent, account, time } = this.unanswered!;
     const isNew = ({ id, created_at }: FuelRecord) =>
       !this.known.has(id) && (this.hasReadLog || timeOf(created_at) >= time - CLOCKS_DIFFER_MS);
     return log.find(
@@ -211,14 +211,14 @@ export class TripEntry extends Watched<TripEntryState> {
    */
   private recognise(log: readonly FuelRecord[]): void {
     if (this.current().isSaving) return;
-    const arrived = this.doubted && this.arrivedIn(log);
-    if (!this.doubted || arrived) {
+    const arrived = this.unanswered && this.arrivedIn(log);
+    if (!this.unanswered || arrived) {
       this.known = new Set(log.map(({ id }) => id));
       this.hasReadLog = true;
     }
     if (!arrived) return;
-    const isSame = JSON.stringify(this.current().form) === JSON.stringify(this.doubted!.form);
-    this.doubted = null;
+    const isSame = JSON.stringify(this.current().form) === JSON.stringify(this.unanswered!.form);
+    this.unanswered = null;
     if (!isSame) return this.change({ saved: arrived });
     this.change({ isOpen: false, ...this.emptied() });
     showAlert('成功', '记录已保存');

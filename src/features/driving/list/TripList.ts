@@ -94,7 +94,7 @@ export class TripList extends Watched<TripListState> {
     // Totals at default prices would be taken for the company's. If the trips couldn't be read either, the user
     // already knows.
     if (isNewest() && this.wholeLog && !this.current().areSettingsOwn) {
-      sayLoadFailed('Failed to load settings:', 'summed with stand-ins');
+      sayLoadFailed('Failed to load settings:', 'the totals use default prices');
     }
   }
 

@@ -131,7 +131,7 @@ describe('with the backend', () => {
 
   it.each([
     ['lost', () => company.faults.dropAnswer(/POST .*fuel-cost/)],
-    ["a gateway's", () => company.faults.answer(/POST .*fuel-cost/, 504)],
+    ['from a gateway', () => company.faults.answer(/POST .*fuel-cost/, 504)],
   ])('reports a row as possibly imported when the response is %s', async (_, fail) => {
     fail();
     await importFile('五月\n日期,驾驶员\n2026-5-1,甲\n,乙\n2026-5-2,丙');

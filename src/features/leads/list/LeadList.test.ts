@@ -231,19 +231,19 @@ describe('in the network edition', () => {
   });
 
   it.each([
-    ['the form', 'has been read since'],
-    ['the sheet', 'has been read since'],
-    ['the sheet', 'has not'],
-    ['the sheet', 'has not, without signal for a moment'],
-  ])("%s keeps a colleague's tag changes, reloaded or not: the lead %s", async (road, since) => {
+    ['the form', 'that the app has read'],
+    ['the tag sheet', 'that the app has read'],
+    ['the tag sheet', "that the app hasn't read"],
+    ['the tag sheet', "that the app can't read for a moment"],
+  ])("%s keeps a colleague's tag changes %s", async (editor, changes) => {
     const list = await listWith({ name: '甲', follow_up_tag: '["已报价","待报价"]' });
     const lead = named(list, '甲');
     const theirs = { followUpTag: '["已报价","重点跟进"]' };
     await company.as(SALESMAN).put(`/api/v1/leads/${lead.id}`, theirs);
-    if (since === 'has been read since') await readLead(lead.id);
-    if (since.endsWith('moment')) company.faults.refuse(LEADS);
+    if (changes === 'that the app has read') await readLead(lead.id);
+    if (changes.endsWith('moment')) company.faults.refuse(LEADS);
     const tags = ['待报价', '已加微信'];
-    if (road === 'the form') await saveLead(list, lead, typed(lead, { tags }));
+    if (editor === 'the form') await saveLead(list, lead, typed(lead, { tags }));
     else await quickChanges(list, lead).tags(tags);
     company.faults.clear();
     await flushPendingLeadOps();

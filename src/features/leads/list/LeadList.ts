@@ -134,9 +134,9 @@ export class LeadList extends Watched<LeadListState> {
 
   private async open(): Promise<void> {
     try {
-      const handed = await takeInitialFilter();
-      if (!handed) return;
-      const filter = { ...this.current().filter, ...handed, isRegionOfBar: handed.region !== '' };
+      const initial = await takeInitialFilter();
+      if (!initial) return;
+      const filter = { ...this.current().filter, ...initial, isRegionOfBar: initial.region !== '' };
       this.show({ filter, isFromStatistics: true });
     } catch (error) {
       console.error('[OutcallList] apply stats filter failed:', error);

@@ -1,5 +1,5 @@
 import { newestLoad } from '@/core/lib/async';
-import { memoizeLast } from '@/core/lib/lastResult';
+import { memoizeLast } from '@/core/lib/memoizeLast';
 import { Watched } from '@/core/lib/Watched';
 import { getUserLocation, type UserLocation } from '@/core/location/location';
 import { makePhoneCall } from '@/core/navigation/phoneCall';
@@ -170,13 +170,13 @@ export class LeadMap extends Watched<Given & Shown> {
   }
 
   private async locate(): Promise<void> {
-    await getUserLocation(true, this.hearLocation);
+    await getUserLocation(true, this.handleLocation);
   }
 
   /** Also called for a position that arrives late. */
-  private readonly hearLocation = (spot: UserLocation): void => {
-    const [held, location] = [this.current().location, userPositionIn(spot)];
-    if (this.isClosed || !location || (location.lat === held?.lat && location.lng === held.lng)) return;
+  private readonly handleLocation = (spot: UserLocation): void => {
+    const [before, location] = [this.current().location, userPositionIn(spot)];
+    if (this.isClosed || !location || (location.lat === before?.lat && location.lng === before.lng)) return;
     this.update({ location });
     if (!this.isRegionSet) void this.takeRegionAt(location);
   };
@@ -211,7 +211,7 @@ export class LeadMap extends Watched<Given & Shown> {
   /** Shows the user's position, or finds it first. Doesn't move the map. */
   async showOrFindUser(): Promise<void> {
     if (this.current().location) this.showUser();
-    else await locateUser(this.hearLocation);
+    else await locateUser(this.handleLocation);
   }
 
   centreOn(customerId: string): void {

@@ -132,7 +132,7 @@ it('applies the maximum scope even when the settings arrive late', async () => {
 });
 
 it.each([
-  ['is not reached', () => company.faults.refuse('GET /api/v1/customers')],
+  ["can't be reached", () => company.faults.refuse('GET /api/v1/customers')],
   ['fails', () => company.faults.answer('GET /api/v1/customers', 500)],
 ])('keeps its customers and marks them as incomplete when the backend %s', async (_, breakDown) => {
   const map = await open(people.wangLei);

@@ -1,5 +1,5 @@
 import { newestLoad, withTimeout } from '@/core/lib/async';
-import { memoizeLast } from '@/core/lib/lastResult';
+import { memoizeLast } from '@/core/lib/memoizeLast';
 import { Watched } from '@/core/lib/Watched';
 import { calculateDistance } from '@/core/location/distance';
 import { getPresentLocation, getUserLocation, type UserLocation } from '@/core/location/location';
@@ -146,12 +146,12 @@ export class CustomerMap extends Watched<Choices & Shown> {
 
   /** Waits for the user's position only for a while, but still uses one that arrives later. */
   private async locateFirst(): Promise<void> {
-    await withTimeout(getUserLocation(false, this.hearLocation), LOCATE_MS, 'no fix').catch(() => null);
+    await withTimeout(getUserLocation(false, this.handleLocation), LOCATE_MS, 'no fix').catch(() => null);
     this.update({ isLocated: true });
-    void getPresentLocation(this.hearLocation);
+    void getPresentLocation(this.handleLocation);
   }
 
-  private readonly hearLocation = (spot: UserLocation): void => {
+  private readonly handleLocation = (spot: UserLocation): void => {
     const [before, location] = [this.current().location, userPositionIn(spot)];
     if (!location || (location.lat === before?.lat && location.lng === before.lng)) return;
     const isAround = before !== null && calculateDistance(before, location) < AROUND_M;
@@ -206,7 +206,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
   }
 
   async locate(): Promise<void> {
-    const position = await locateUser(this.hearLocation);
+    const position = await locateUser(this.handleLocation);
     this.isViewHeld = true;
     this.page.send(position ? { type: 'centerOnCoords', ...position, zoom: 15 } : { type: 'centerOnUser' });
   }

@@ -39,7 +39,7 @@ interface MapViewProps {
 
 const FAILURE: MapFailureTexts = { title: '地图加载失败', hint: '请检查网络连接后重试' };
 /** After this time, an error is shown. The page still loads behind it, and replaces it when ready. */
-const PATIENCE_MS = 20_000;
+const LOAD_TIMEOUT_MS = 20_000;
 const INTERCEPTED = [ACTION_ADDRESS, PICK_ADDRESS];
 
 /** An https page can't load the map library over http. */
@@ -66,7 +66,7 @@ export function MapView({
 
   useEffect(() => {
     if (!isAwaited || trouble) return;
-    const timer = setTimeout(() => setTrouble('late'), PATIENCE_MS);
+    const timer = setTimeout(() => setTrouble('late'), LOAD_TIMEOUT_MS);
     return () => clearTimeout(timer);
   }, [isAwaited, trouble]);
 

@@ -27,7 +27,7 @@ interface Plan {
 
 const FIRST_FIX_MS = 5_000;
 /** The spinner stops after this time. Stops that arrive later are still shown. */
-const PATIENCE_MS = 10_000;
+const LOAD_TIMEOUT_MS = 10_000;
 
 /** Reads the wanted stops. A failure to read leads doesn't matter if all stops are found without them. */
 async function readStops(isWanted: (id: string) => boolean, options?: { waits: boolean }) {
@@ -59,17 +59,17 @@ export class TodayRoute extends Watched<Plan> {
     this.change({ isLoading: chosen.length > 0 });
     if (chosen.length === 0) return;
     const ids = new Set(await customerIdsOfRows(chosen));
-    const patience = setTimeout(() => {
+    const timer = setTimeout(() => {
       console.warn('加载客户数据超时');
       if (isNewest()) this.change({ isLoading: false, hasFailed: true });
-    }, PATIENCE_MS);
+    }, LOAD_TIMEOUT_MS);
     const show = (found: RouteStop[]) => {
       const { position } = this.current();
       const stops = [...found, ...this.added.filter(({ id }) => !found.some((stop) => stop.id === id))];
       if (isNewest()) this.change({ stops: position ? sortByNearestNeighbor(stops, position) : stops });
     };
     const isRead = await this.read((id) => ids.has(id), '加载路线数据失败:', show, ids.size);
-    clearTimeout(patience);
+    clearTimeout(timer);
     if (isNewest()) this.change({ isLoading: false, hasFailed: !isRead });
   }
 

@@ -69,12 +69,12 @@ const fails = () => Promise.reject(new Error('no room'));
 it.each<[string, (image: PendingImage) => void, string]>([
   ['is captured', ({ onLoad }) => onLoad(works), '_wm.jpg'],
   [
-    'is captured at the second try',
+    'is captured on the second try',
     ({ onLoad }) => onLoad(vi.fn(works).mockImplementationOnce(fails)),
     '_wm.jpg',
   ],
   ['cannot be captured', ({ onLoad }) => onLoad(fails), '.jpg'],
-  ['gives a file that is not there', ({ onLoad }) => onLoad(async () => 'file:///cache/gone.jpg'), '.jpg'],
+  ['returns a missing file', ({ onLoad }) => onLoad(async () => 'file:///cache/gone.jpg'), '.jpg'],
   ['fails to load', ({ onError }) => onError(), '.jpg'],
   ['never loads', () => void vi.advanceTimersByTime(4500), '.jpg'],
 ])('keeps exactly one picture when the watermarked view %s', async (_, view, ending) => {
@@ -103,8 +103,8 @@ it('a photo taken before its address is known still gets it', async () => {
 });
 
 it.each([
-  ['the customer before, from whom the user has driven for five minutes', 5],
-  ['the radio mast that answers first after a longer drive', 15],
+  ['the previous customer, five minutes away by car', 5],
+  ['the rough position that is found first after a longer drive', 15],
 ])("a photo doesn't get the address of %s", async (_, minutes) => {
   await getUserLocation();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });

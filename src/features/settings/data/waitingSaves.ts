@@ -54,9 +54,9 @@ const lineOf = ({ kind, data, isUndone }: Part): string =>
  * so that the user can decide.
  */
 function changeLine(part: Part): string | null {
-  const { compared } = kindOf(part);
-  if (!compared) return null;
-  const titles = new Set(Object.keys(part.data).flatMap((field) => compared.titleOf(field) ?? []));
+  const { comparison } = kindOf(part);
+  if (!comparison) return null;
+  const titles = new Set(Object.keys(part.data).flatMap((field) => comparison.titleOf(field) ?? []));
   const changes = conflictingValues(part) ?? [...titles].join('、');
   return changes ? `修改：${changes}` : '修改资料';
 }

@@ -37,7 +37,7 @@ const KINDS: Record<PermissionKey, PermissionKind> = {
 };
 
 /** Some phones never answer a request, so the badge stops waiting after this time. */
-const PATIENCE_MS = 8000;
+const REQUEST_TIMEOUT_MS = 8000;
 
 async function queryPermissions(): Promise<Granted> {
   const granted: Granted = {};
@@ -82,7 +82,7 @@ export class PermissionPanel extends Watched<PanelState> {
 
     const stopWaiting = () => this.current().requesting === key && this.change({ requesting: null });
     this.change({ requesting: key });
-    const timer = setTimeout(stopWaiting, PATIENCE_MS);
+    const timer = setTimeout(stopWaiting, REQUEST_TIMEOUT_MS);
     const isGranted = await requestOnePermission(key);
     clearTimeout(timer);
     stopWaiting();

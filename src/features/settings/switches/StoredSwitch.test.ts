@@ -7,8 +7,8 @@ import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { StoredSwitch } from './StoredSwitch';
 
 it.each([
-  ['fails', { read: getCameraAutoOpen, write: setCameraAutoOpen }],
-  ['says nothing', { read: isKeepAliveEnabled, write: setKeepAliveEnabled }],
+  ['reports it', { read: getCameraAutoOpen, write: setCameraAutoOpen }],
+  ["doesn't report it", { read: isKeepAliveEnabled, write: setKeepAliveEnabled }],
 ])("returns to the stored value when a change can't be saved and the store %s", async (_, store) => {
   const stored = new StoredSwitch(store, true);
   keyValueFaults.fail = (operation) => operation === 'set';

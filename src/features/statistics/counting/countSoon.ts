@@ -9,12 +9,12 @@ class EarlyRecords implements Records {
   /** Whether some of the records are cached ones, with the backend's answer still pending. */
   isEarly = false;
   readonly viewsOf: Records['viewsOf'];
-  readonly keptApartFrom: Records['keptApartFrom'];
+  readonly legacyCustomers: Records['legacyCustomers'];
   private readonly second = delay(SCREEN_TIMEOUT_MS);
 
   constructor(private readonly cache: RecordCache) {
     this.viewsOf = cache.viewsOf;
-    this.keptApartFrom = cache.keptApartFrom;
+    this.legacyCustomers = cache.legacyCustomers;
   }
 
   readonly customers = () => this.soon(this.cache.customers(), this.cache.cached.customers);

@@ -45,8 +45,8 @@ export async function readCountedOutlines({ withPlaces = false } = {}): Promise<
 
 /** Reads the customers that an older version stored separately, leaving out those already in `customers`. */
 export async function readLegacyCustomers(customers: readonly Customer[]): Promise<Customer[]> {
-  const kept = await getOfflineCustomers();
-  if (kept.length === 0) return [];
+  const legacy = await getOfflineCustomers();
+  if (legacy.length === 0) return [];
   const ids = new Set(customers.map(({ id }) => id));
-  return uniqueById(kept).filter(({ id }) => !id || !ids.has(id));
+  return uniqueById(legacy).filter(({ id }) => !id || !ids.has(id));
 }

@@ -1,5 +1,5 @@
 import { sharedRun } from '@/core/lib/async';
-import { memoizeLast } from '@/core/lib/lastResult';
+import { memoizeLast } from '@/core/lib/memoizeLast';
 import { getAppMode } from '@/core/session/connectionMode';
 import { type Fields, firstText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
@@ -7,7 +7,7 @@ import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import type { Customer, Visit } from '@/records/base/types';
 import { readAllVisitsCached, readKnownVisits, type VisitView, visitView } from '@/records/customers';
 import { consumeOutcallDirty, readLeadList } from '@/records/leads';
-import { describePeople } from '@/records/people/peopleNamed';
+import { describePeople } from '@/records/people/describePeople';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import { readRemindersOf, type Reminder } from '@/records/reminders';
 
@@ -59,7 +59,7 @@ export class RecordCache {
    * These remember their last result, so that choosing another period doesn't convert the same records again.
    */
   readonly viewsOf = memoizeLast((visits: readonly Visit[]) => visits.map(visitView));
-  readonly keptApartFrom = memoizeLast(readLegacyCustomers);
+  readonly legacyCustomers = memoizeLast(readLegacyCustomers);
 
   /**
    * Cached records, for while the backend doesn't answer. Without any, these return null or wait for the
@@ -127,7 +127,7 @@ export class RecordCache {
 
 export type Records = Pick<
   RecordCache,
-  'customers' | 'visits' | 'leads' | 'reminders' | 'viewsOf' | 'keptApartFrom'
+  'customers' | 'visits' | 'leads' | 'reminders' | 'viewsOf' | 'legacyCustomers'
 >;
 
 /** Records of the people selected with the people button. */
@@ -142,17 +142,17 @@ export class Sources {
   }
 
   /** Returns the names of these people for shared texts; empty when it is only the user. */
-  readonly peopleNamed = (): Promise<string> => describePeople(this.people);
+  readonly describePeople = (): Promise<string> => describePeople(this.people);
 
-  private readonly owned = <Item extends object>(records: readonly Item[], people = this.people) =>
+  private readonly ofShownOwners = <Item extends object>(records: readonly Item[], people = this.people) =>
     people.isEverybody ? records : records.filter((record) => people.isOwnerShown(record));
 
   /** `all` ends with the customers that an older version stored separately. */
   async customers(people = this.people): Promise<CountedCustomers & { all: readonly Customer[] }> {
     const { customers: found, isWhole } = await this.cache.customers();
-    const customers = this.owned(found, people);
-    const keptApart = this.owned(await this.cache.keptApartFrom(found), people);
-    return { customers, all: keptApart.length > 0 ? [...customers, ...keptApart] : customers, isWhole };
+    const customers = this.ofShownOwners(found, people);
+    const legacy = this.ofShownOwners(await this.cache.legacyCustomers(found), people);
+    return { customers, all: legacy.length > 0 ? [...customers, ...legacy] : customers, isWhole };
   }
 
   /**
@@ -164,7 +164,7 @@ export class Sources {
   /** Reads the customers for figures that need no personal data. */
   async customerOutlines(): Promise<CountedCustomers> {
     const outlines = await readCountedOutlines();
-    return outlines ? { ...outlines, customers: this.owned(outlines.customers) } : this.customers();
+    return outlines ? { ...outlines, customers: this.ofShownOwners(outlines.customers) } : this.customers();
   }
 
   /** Includes other people's customers, since the user may have visited a colleague's customer. */
@@ -172,24 +172,24 @@ export class Sources {
 
   async leads(): Promise<CountedLeads> {
     const { leads, isWhole } = await this.cache.leads(this.isNetwork);
-    return { leads: this.owned(leads), isWhole };
+    return { leads: this.ofShownOwners(leads), isWhole };
   }
 
   /** Includes entries that don't count as visits. */
   async visits(): Promise<{ entries: readonly VisitView[]; isWhole: boolean }> {
     const { visits, isWhole } = await this.cache.visits(this.isNetwork);
-    return { entries: this.cache.viewsOf(await this.made(visits)), isWhole };
+    return { entries: this.cache.viewsOf(await this.ofShownMakers(visits)), isWhole };
   }
 
   async reminders(status?: string): Promise<readonly Reminder[]> {
-    return this.made(await this.cache.reminders(status));
+    return this.ofShownMakers(await this.cache.reminders(status));
   }
 
   /**
    * Keeps the records made by the selected people. One that names nobody counts as made by its customer's
    * owner.
    */
-  private async made<Item extends object>(records: readonly Item[]): Promise<readonly Item[]> {
+  private async ofShownMakers<Item extends object>(records: readonly Item[]): Promise<readonly Item[]> {
     if (this.people.isEverybody) return records;
     const { customers } = await readCountedOutlines()
       .then((outlines) => outlines ?? this.cache.customers())

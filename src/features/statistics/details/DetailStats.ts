@@ -1,6 +1,6 @@
 import { getAllNoteTemplates } from '@/core/fields/quickNotes';
 import { newestLoad } from '@/core/lib/async';
-import { memoizeLast } from '@/core/lib/lastResult';
+import { memoizeLast } from '@/core/lib/memoizeLast';
 import { Watched } from '@/core/lib/Watched';
 import type { Fields } from '@/records/base/fields';
 import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
@@ -44,12 +44,12 @@ async function readRecords(mode: StatsMode): Promise<Pick<Read, 'records' | 'isW
     const { leads, isWhole } = await readLeadList({}, { counts: true });
     return { records: uniqueById(leads), isWhole };
   }
-  const [keptApart, { customers, isWhole }] = await Promise.all([
+  const [legacy, { customers, isWhole }] = await Promise.all([
     getOfflineCustomers(),
     readCountedOutlines({ withPlaces: true }).then((outlined) => outlined ?? readCountedCustomers()),
   ]);
-  const apart = new Map(keptApart.map((customer) => [customer.id, customer]));
-  return { records: uniqueById([...apart.values(), ...customers]), isWhole };
+  const legacyById = new Map(legacy.map((customer) => [customer.id, customer]));
+  return { records: uniqueById([...legacyById.values(), ...customers]), isWhole };
 }
 
 async function readAll(mode: StatsMode): Promise<Read> {

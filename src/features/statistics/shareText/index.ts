@@ -32,7 +32,7 @@ export async function buildShareText(figures: Figures): Promise<{ text: string; 
  * own work.
  */
 async function peopleLine({ sources }: Figures): Promise<string> {
-  const people = await sources.peopleNamed();
+  const people = await sources.describePeople();
   return people && `人员：${people}\n`;
 }
 

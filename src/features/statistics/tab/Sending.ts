@@ -57,7 +57,7 @@ export class Sending extends Watched<SendingState> {
     await exporting('导出图片失败:', async () => {
       const figures = await this.figures();
       if (!figures.isWhole) throw new Error(NOT_WHOLE);
-      const report = reportOf(figures, await figures.sources.peopleNamed());
+      const report = reportOf(figures, await figures.sources.describePeople());
       await shareReportImage(await this.draw(report));
     });
     this.isPicturing = false;

@@ -109,8 +109,8 @@ export async function answerOrCached<Value>(
   const question = questionFor(name, ask, waits);
   const answer = question.answer as Promise<Value>;
   try {
-    const patience = question.askedAt + SCREEN_TIMEOUT_MS - Date.now();
-    const value = await (waits ? answer : withTimeout(answer, patience, 'no answer yet'));
+    const remainingMs = question.askedAt + SCREEN_TIMEOUT_MS - Date.now();
+    const value = await (waits ? answer : withTimeout(answer, remainingMs, 'no answer yet'));
     return { value, isAnswered: true };
   } catch {
     question.isMissed = true;

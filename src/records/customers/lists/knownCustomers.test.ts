@@ -8,9 +8,9 @@ import { compareWithKnown, type ListKind } from './knownCustomers';
  * Customers, and the lines of an imported file: shop name, company, telephone number, address and meter. `+`
  * marks a line with a new customer, `2:` is the ID of the second customer.
  */
-const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: string[]][] = [
+const EXAMPLES: [title: string, kind: ListKind, customers: string[], lines: string[]][] = [
   [
-    'a list that comes again, with somebody new, and names everybody twice',
+    'a known list in which every line appears twice, with one new customer',
     'list',
     ['天缘大酒店||138001|人民路1号'],
     [
@@ -19,13 +19,13 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    'a number that was corrected since, and where the meter is known the address as well',
+    'phone numbers corrected since, and an address corrected for a known meter',
     'list',
     ['天缘大酒店||139001|人民路1号', '金穗面粉厂||139002|工业路1号|6501'],
     ['天缘大酒店||138001|人民路1号', '金穗面粉厂||138002|工业路2号|6501'],
   ],
   [
-    'other spellings: the company, with the district, without the floor, the code or an address',
+    'names, phone numbers and addresses in other spellings',
     'list',
     [
       '天缘大酒店|喀什天缘酒店有限公司|138001|人民路1号2楼',
@@ -45,7 +45,7 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    'addresses that were found by position, with the township, and one of that street in another township',
+    'known addresses that came from geocoding, and a namesake in another township',
     'list',
     [
       '天缘大酒店||138001|天缘大酒店 新疆维吾尔自治区喀什地区喀什市恰萨街道人民东路12号',
@@ -64,13 +64,13 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    'one customer with two meters, of which each has its line',
+    'a customer with two meters, one per line',
     'list',
     ['金穗面粉厂||138001|工业路1号|6501\n6502'],
     ['金穗面粉厂||138001|工业路1号|6501', '金穗面粉厂||138001|工业路1号|6502'],
   ],
   [
-    'the next branch of a company, the next shop of an owner, and the next well of a farmer',
+    'another branch of a company, another shop at its address, and another well of a farmer',
     'list',
     ['天缘大酒店|天缘有限公司|138001|人民路1号', '1号机井||138002|泽普县'],
     [
@@ -82,19 +82,19 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    'the next well alone, of which only the meter differs',
+    'another well that differs only in its meter',
     'list',
     ['机井||138001|依玛乡4村|6501'],
     ['+机井||138001|依玛乡4村|6502'],
   ],
   [
-    'wells without a name that come again, with the next one',
+    'known wells without a name, and another one',
     'list',
     ['||138001|依玛乡4村|6501', '|||依玛乡4村|6502'],
     ['||138001|依玛乡4村|6501', '|||依玛乡4村|6502', '+||138001|依玛乡4村|6503'],
   ],
   [
-    "the owner's next shop on another floor, and the next stalls of a market",
+    "an owner's second shop on another floor, and more tenants of a market",
     'list',
     ['平安药房||138001|人民路1号一楼', ...['A1', 'A14', 'A16'].map((at) => `干果店||2512345|东湖市场${at}`)],
     [
@@ -103,19 +103,19 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    'two shops of a company that an office calls alike',
+    'two new shops that differ only in their meter',
     'list',
     [],
     ['+天缘有限公司||138001|人民路1号|6501', '+天缘有限公司||138001|人民路1号|6502'],
   ],
   [
-    'one more of them',
+    'a third shop of the same name at the same address, with its own phone number',
     'list',
     ['天缘有限公司||138001|人民路1号', '天缘有限公司||138002|人民路1号'],
     ['+天缘有限公司||138003|人民路1号'],
   ],
   [
-    'somebody else of that name in the village, in the county, on the road, or in another market',
+    'namesakes in the same village or county, on the same road, or in another market',
     'list',
     [
       ...['胡杨幼儿园||138001|依玛乡4村', '供销社||138003|泽普县胜利路1号', '加油站||138005|45团315国道旁'],
@@ -127,25 +127,20 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    'the next station, where the address of one is vague',
+    'another petrol station with the same hotline, when the known address is vague',
     'list',
     ['加油站||95504|泽普县|6501'],
     ['加油站||95504|泽普县|6501', '+加油站||95504|泽普县胜利路1号'],
   ],
   [
-    'another sign and address, where the meter is known',
+    'a shop sign and address changed since, with a known meter',
     'list',
     ['马记茶庄||138002|滨河路2号|6501', '胡杨幼儿园', '供销社'],
     ['老马茶叶店||138002|滨河路3号|6501', '胡杨幼儿园', '供销社'],
   ],
+  ['a house number added since', 'list', ['天缘大酒店||138001|人民路12号'], ['天缘大酒店||138001|人民路']],
   [
-    'a house number that was filled in since',
-    'list',
-    ['天缘大酒店||138001|人民路12号'],
-    ['天缘大酒店||138001|人民路'],
-  ],
-  [
-    'the next well and the canteen, where the village and the school go by their own names',
+    "a village's well and a school's canteen, when village and school are customers themselves",
     'list',
     ['依玛乡4村|依玛乡4村|138001|依玛乡4村', '第一中学|第一中学|138002|学府路1号'],
     [
@@ -154,7 +149,7 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    "the owner's next business in a house, where the list leaves out the first one",
+    "an owner's second business at the same address, when the list omits the first",
     'list',
     [
       '古城馕店||138003|人民路3号',
@@ -167,7 +162,7 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    'the next branch, station and well, and new tenants of one house, where the list leaves out the first ones',
+    'more branches, stations, wells and tenants, when the list omits the first ones',
     'list',
     [
       ...['天缘大酒店||138001|人民路1号', '1号机井||138002|依玛乡4村', '水泵||138003|依玛乡4村|6501'],
@@ -185,67 +180,67 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    'a list of new ones alone, with such a business and a namesake',
+    "a list of only new customers, with an owner's second business and a namesake",
     'list',
     ['天缘大酒店||138001|人民路1号', '胡杨幼儿园|||学府路1号'],
     ['+天缘火锅城||138001|人民路1号', '+胡杨幼儿园||138002', '+供销社'],
   ],
   [
-    'a new tenant of a market with one number, where a sign was written down since',
+    'a new tenant of a market with one phone number, when another tenant was renamed since',
     'list',
     ['1号铺||2512345|人民路1号', '2号铺||2512345|人民路1号', '古丽女装||2512345|人民路1号'],
     ['1号铺||2512345|人民路1号', '2号铺||2512345|人民路1号', '+4号铺||2512345|人民路1号'],
   ],
   [
-    'the numbers and addresses of customers who were noted by their names',
+    'phone numbers and addresses of customers known only by name',
     'list',
     ['天缘大酒店', '胡杨幼儿园'],
     ['天缘大酒店||138001|人民路1号', '胡杨幼儿园||138002|学府路1号'],
   ],
   [
-    'a number that was filled into an export of which only names and numbers are left',
+    'a phone number added to an export that was reduced to names and numbers',
     'list',
     ['胡杨幼儿园|||学府路1号', '天缘大酒店||138001|人民路1号'],
     ['胡杨幼儿园||138002', '天缘大酒店||138001'],
   ],
   [
-    'a line that was copied for the next branch, with its meter',
+    'an exported line copied for another branch, with the old ID and meter',
     'export',
     ['天缘大酒店||138001|人民路1号|6501'],
     ['+1:天缘大酒店||138001|滨河路2号|6501', '1:天缘大酒店||138001|人民路1号|6501'],
   ],
   [
-    'a line that was mended, and one that was typed over with somebody new',
+    'a corrected line, and one overwritten with a new customer',
     'export',
     ['天缘大酒店||138001|人民路1号', '胡杨幼儿园||138002|学府路1号'],
     ['1:天缘宾馆||138001|滨河路2号', '+2:老张宾馆||138003|文化路3号'],
   ],
   [
-    'the same file a second time',
+    'an export with a copied line, imported a second time',
     'export',
     ['天缘大酒店||138001|人民路1号|6501', '天缘大酒店||138001|滨河路2号|6501'],
     ['1:天缘大酒店||138001|滨河路2号|6501', '1:天缘大酒店||138001|人民路1号|6501'],
   ],
   [
-    'a new branch at the end, where the lines of others were deleted',
+    'another branch at the end, when other lines were deleted',
     'export',
     ['天缘大酒店||138001|人民路1号', '胡杨幼儿园'],
     ['2:胡杨幼儿园', '+天缘大酒店||138001|文化路3号'],
   ],
   [
-    'the same without the IDs: nobody knows which branch was corrected',
+    'without IDs, a branch that could also be a correction of either known one',
     'export',
     ['天缘大酒店||138001|人民路1号', '天缘大酒店||138001|滨河路2号'],
     ['+天缘大酒店||138001|文化路3号'],
   ],
   [
-    'an address that was corrected, a number that was filled in, and a new branch with its own, without the IDs',
+    'without IDs, a corrected address, an added phone number and another branch',
     'export',
     ['天缘大酒店||138001|人民路1号', '胡杨幼儿园'],
     ['天缘大酒店||138001|滨河路2号', '胡杨幼儿园||138002', '+天缘大酒店||138003|文化路3号'],
   ],
   [
-    'numbers that were corrected where no door is known, and the next well of the village, without the IDs',
+    'without IDs, corrected phone numbers and another well in the village',
     'export',
     ['合作社||138001|依玛乡4村', '供销社||138002', '机井||138003|依玛乡4村'],
     [
@@ -254,7 +249,7 @@ const EXAMPLES: [what: string, kind: ListKind, customers: string[], lines: strin
     ],
   ],
   [
-    'the next branch in a county, in an export that lacks one there of the same name, without the IDs',
+    'without IDs, another branch in a county, when its known one is missing',
     'export',
     ['兰州拉面||138001|泽普县', '兰州拉面||138002|叶城县'],
     ['兰州拉面||138001|泽普县', '+兰州拉面||138003|叶城县'],

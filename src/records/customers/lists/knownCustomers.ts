@@ -140,8 +140,8 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   kind: ListKind,
   listed: ListedLines = [],
 ) {
-  const told = withoutRepeated(lines);
-  const rows = told.map(({ row }) => row);
+  const distinct = withoutRepeated(lines);
+  const rows = distinct.map(({ row }) => row);
   const { known, own } = knownAmong(rows, customers, kind, listed);
   // A line that was copied for a new branch still has the position of the first shop, which is removed.
   const newcomer = newcomerMaker(customers);
@@ -153,7 +153,7 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
     ...pair,
     customer: { ...pair.customer, ...completed.get(pair.customer.id) },
   }));
-  const added = told.filter(({ row }) => !known.has(row));
+  const added = distinct.filter(({ row }) => !known.has(row));
   return {
     added: added.map((line) => ({ ...line, row: newcomer(line.row) })),
     completed,

@@ -70,8 +70,8 @@ function traitsOf(fields: CustomerFields) {
 type Traits = ReturnType<typeof traitsOf>;
 
 /**
- * How a line's value (`told`) compares with the customer's (`cached`). `more`: the customer has none, or a less
- * exact one. `untold`: the line has none, or only the county.
+ * How a line's value compares with the customer's. `more`: the customer has none, or a less exact one.
+ * `untold`: the line has none, or only the county.
  */
 type Answer = 'same' | 'other' | 'more' | 'untold';
 
@@ -85,26 +85,26 @@ type NameAnswer = 'same' | 'other' | 'alike';
 const isShortFor = (short: string, name: string): boolean =>
   name.endsWith(short) && !/\d$/.test(name.slice(0, -short.length));
 
-function compareNames(held: Traits, told: Traits): NameAnswer {
+function compareNames(customer: Traits, line: Traits): NameAnswer {
   // Lists of wells may have no names at all.
-  if (held.names.length + told.names.length === 0) return 'same';
+  if (customer.names.length + line.names.length === 0) return 'same';
   // A company may have several shops.
-  if (held.names.length > 1 && told.names.length > 1)
-    return held.names[0] === told.names[0] ? 'same' : 'other';
-  if (held.names.some((name) => told.names.includes(name))) return 'same';
-  const isShort = held.names.some((one) =>
-    told.names.some((other) => isShortFor(one, other) || isShortFor(other, one)),
+  if (customer.names.length > 1 && line.names.length > 1)
+    return customer.names[0] === line.names[0] ? 'same' : 'other';
+  if (customer.names.some((name) => line.names.includes(name))) return 'same';
+  const isShort = customer.names.some((one) =>
+    line.names.some((other) => isShortFor(one, other) || isShortFor(other, one)),
   );
   // "城东惠民超市" may be another branch of "惠民超市", while a company has only one name.
-  if (isShort) return held.hasSign && told.hasSign ? 'alike' : 'same';
-  return held.names.length === told.names.length && held.hasSign !== told.hasSign ? 'alike' : 'other';
+  if (isShort) return customer.hasSign && line.hasSign ? 'alike' : 'same';
+  return customer.names.length === line.names.length && customer.hasSign !== line.hasSign ? 'alike' : 'other';
 }
 
-function compareNumbers(held: readonly string[], told: readonly string[]): Answer {
-  if (told.length === 0) return 'untold';
-  if (held.length === 0) return 'more';
+function compareNumbers(customer: readonly string[], line: readonly string[]): Answer {
+  if (line.length === 0) return 'untold';
+  if (customer.length === 0) return 'more';
   // Lists leave out the area code of a number.
-  const isCommon = held.some((one) => told.some((other) => one.endsWith(other) || other.endsWith(one)));
+  const isCommon = customer.some((one) => line.some((other) => one.endsWith(other) || other.endsWith(one)));
   return isCommon ? 'same' : 'other';
 }
 
@@ -115,23 +115,23 @@ const leadsTo = (place: Place, exacter: Place): boolean =>
   exacter.street.includes(place.street) &&
   PARTS.every((part) => !place[part] || place[part] === exacter[part]);
 
-function compareAddresses({ place: held }: Traits, { place: told }: Traits): Answer {
-  if (held.door && told.door) {
+function compareAddresses({ place: customer }: Traits, { place: line }: Traits): Answer {
+  if (customer.door && line.door) {
     // Lists leave out the part in front of the street.
-    const isStreet = held.street.endsWith(told.street) || told.street.endsWith(held.street);
-    const isHouse = PARTS.every((part) => !held[part] || !told[part] || held[part] === told[part]);
+    const isStreet = customer.street.endsWith(line.street) || line.street.endsWith(customer.street);
+    const isHouse = PARTS.every((part) => !customer[part] || !line[part] || customer[part] === line[part]);
     return isStreet && isHouse ? 'same' : 'other';
   }
   // Many customers share an address like "泽普县", "依玛乡4村" or "45团315国道旁".
-  if (!leadsTo(held, told) && !leadsTo(told, held)) return 'other';
-  return told.door ? 'more' : 'untold';
+  if (!leadsTo(customer, line) && !leadsTo(line, customer)) return 'other';
+  return line.door ? 'more' : 'untold';
 }
 
-const likeness = (held: Traits, told: Traits) => ({
-  name: compareNames(held, told),
-  phone: compareNumbers(held.phones, told.phones),
-  address: compareAddresses(held, told),
-  meter: compareNumbers(held.meters, told.meters),
+const likeness = (customer: Traits, line: Traits) => ({
+  name: compareNames(customer, line),
+  phone: compareNumbers(customer.phones, line.phones),
+  address: compareAddresses(customer, line),
+  meter: compareNumbers(customer.meters, line.meters),
 });
 
 /** A line and a customer that it may refer to. */
@@ -167,25 +167,25 @@ export function pairsOf(
   const linesOf = grouped(listed, ({ id }) => id);
   const people = customers.map((customer) => ({
     customer,
-    held: traitsOf(customer),
+    traits: traitsOf(customer),
     lines: (linesOf.get(customer.id) ?? []).map(({ line }) => line),
   }));
   const keyed = people.flatMap((known) =>
-    [...keysOf(known.customer.id, known.held), ...known.lines].map((key) => ({ key, known })),
+    [...keysOf(known.customer.id, known.traits), ...known.lines].map((key) => ({ key, known })),
   );
   const byKey = grouped(keyed, ({ key }) => key);
   const areOwn = (keys: readonly string[]) => keys.every((key) => byKey.get(key)!.length === 1);
   return rows.flatMap((row) => {
-    const told = traitsOf(row);
+    const rowTraits = traitsOf(row);
     const line = listed.length > 0 ? digestOf(row) : '';
-    const found = [...keysOf(row.id, told), line].flatMap((key) => byKey.get(key) ?? []);
-    return [...new Set(found.map(({ known }) => known))].map(({ customer, held, lines }) => ({
+    const found = [...keysOf(row.id, rowTraits), line].flatMap((key) => byKey.get(key) ?? []);
+    return [...new Set(found.map(({ known }) => known))].map(({ customer, traits, lines }) => ({
       row,
       customer,
       listedAs: lines.includes(line) ? line : undefined,
-      ...likeness(held, told),
-      isOwnName: areOwn(held.names),
-      isOwnMeter: areOwn(held.meters),
+      ...likeness(traits, rowTraits),
+      isOwnName: areOwn(traits.names),
+      isOwnMeter: areOwn(traits.meters),
     }));
   });
 }

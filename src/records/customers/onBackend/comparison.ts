@@ -27,7 +27,7 @@ export function fieldOf(spelling: string): string | null {
   return name === undefined || SIGNATURE.includes(name) ? null : name;
 }
 
-function told(fields: Body): Body {
+function backendValues(fields: Body): Body {
   const names = new Set(Object.keys(fields).flatMap((name) => fieldOf(name) ?? []));
   const sent = Object.entries(netCustomerChanges(fields)).map(([name, value]) => [
     name,
@@ -50,8 +50,8 @@ const TITLES: Readonly<Record<string, string>> = {
   longitude: '位置',
 };
 
-export const compared: ComparisonRules = {
-  told,
+export const comparison: ComparisonRules = {
+  backendValues,
   known: answeredCustomer,
   read: findNetCustomer,
   titleOf: (field) => lookUp(TITLES, field) ?? customerColumns.find(({ name }) => name === field)?.title,

@@ -55,7 +55,7 @@ const hasMore = (customer: NetCustomer, body: NetCustomerBody): boolean =>
 export async function findCopy(
   body: NetCustomerBody,
   time: string,
-  { isUntouched = false } = {},
+  { isUnchanged = false } = {},
 ): Promise<string | undefined> {
   const keyword = trimmedText(body.shopSignName);
   if (!keyword) return undefined;
@@ -63,7 +63,7 @@ export async function findCopy(
   const page = await listNetCustomers({ keyword, pageSize: MOST_NAMESAKES });
   const account = await currentAccount();
   const copy = page?.customers?.find(
-    (customer) => isCopy(customer, body, time, account) && !(isUntouched && hasMore(customer, body)),
+    (customer) => isCopy(customer, body, time, account) && !(isUnchanged && hasMore(customer, body)),
   );
   if (!copy) return undefined;
   // The customer is about to leave the queue, and would be missing from a list that was loaded before it

@@ -17,7 +17,7 @@ import {
 } from '@/records/queue';
 
 import { isUnsentId } from '../onPhone/origin';
-import { compared, fieldOf } from './comparison';
+import { comparison, fieldOf } from './comparison';
 import { findCopy } from './copies';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
 import { createNetCustomer, deleteNetCustomer, updateNetCustomer } from './networkCustomers';
@@ -94,7 +94,7 @@ registerPart(CREATE_PART, {
   async undo({ part: { key, data, sent }, time, check }) {
     const made = presentId(key);
     const body = withoutOwnPhotos(sent ?? data);
-    const copy = made === key ? await findCopy(body, time, { isUntouched: true }) : made;
+    const copy = made === key ? await findCopy(body, time, { isUnchanged: true }) : made;
     await check();
     await deleteNetCustomer(copy ?? key);
   },
@@ -103,7 +103,7 @@ registerPart(CREATE_PART, {
 registerPart(CHANGE_PART, {
   target: () => 'customer',
   fieldOf,
-  compared,
+  comparison,
   async send({ id, part: { key, data } }) {
     const customer = normNetCustomer(await updateNetCustomer(id, withoutOwnPhotos(netCustomerChanges(data))));
     if (!keepAnswer(key, customer)) return;

@@ -3,7 +3,7 @@ import { definedFields, trimmedText } from '@/records/base/fields';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, VisitFields } from '@/records/base/types';
 import {
-  type Doubt,
+  type DuplicateCheck,
   isPendingId,
   makesRecord,
   type NewSave,
@@ -55,7 +55,7 @@ export interface CustomerSaveRequest {
   /** The id of the draft that is completed by this save. */
   draft?: string;
   /** Searches for duplicates of a new customer. */
-  doubts?: readonly Doubt[];
+  duplicateChecks?: readonly DuplicateCheck[];
 }
 
 export interface CustomerSaveResult extends Sent {
@@ -101,25 +101,25 @@ interface Prepared {
   visitIds: string[];
 }
 
-function prepared(order: CustomerSaveRequest): Prepared {
-  const { visits = [], isVisitFirst, name, fields } = order;
-  const own = recordParts(order);
-  const id = order.id === null ? own[0]!.key : presentId(order.id);
+function prepared(request: CustomerSaveRequest): Prepared {
+  const { visits = [], isVisitFirst, name, fields } = request;
+  const own = recordParts(request);
+  const id = request.id === null ? own[0]!.key : presentId(request.id);
   const entries = visits.map(visitParts);
   const ofVisits = entries.flat();
-  const others = order.parts ?? [];
+  const others = request.parts ?? [];
   const parts = isVisitFirst ? [...ofVisits, ...others, ...own] : [...own, ...ofVisits, ...others];
   const time = now();
   // The save contains the customer as it is known, so that it is still there after a restart without signal.
   const view =
-    order.id === null
+    request.id === null
       ? { ...viewOf(fields), id, createdAt: time, updatedAt: time }
       : (answeredCustomer(id) ?? undefined);
   const shop = trimmedText(
     name ?? fields?.shop_sign_name ?? fields?.shopSignName ?? (view as Customer | undefined)?.shop_sign_name,
   );
   return {
-    save: { id, name: shop || undefined, time, parts, view, draft: order.draft },
+    save: { id, name: shop || undefined, time, parts, view, draft: request.draft },
     visitIds: entries.map(([visit]) => visit!.key),
   };
 }
@@ -129,19 +129,19 @@ function prepared(order: CustomerSaveRequest): Prepared {
  * refuses a customer itself, `refusal` has the reason, and the save is no longer stored.
  */
 export async function submitCustomerSaves(
-  orders: readonly CustomerSaveRequest[],
+  requests: readonly CustomerSaveRequest[],
 ): Promise<CustomerSaveResult[]> {
   await recordIdsRead();
-  const all = orders.map(prepared);
-  const sent = await storeAndSend(
+  const all = requests.map(prepared);
+  const results = await storeAndSend(
     pendingCustomers,
     all.filter(({ save }) => save.parts.length > 0).map(({ save }) => save),
-    orders.flatMap(({ doubts = [] }) => doubts),
+    requests.flatMap(({ duplicateChecks = [] }) => duplicateChecks),
   );
   return all.map(({ save, visitIds }, index) => {
-    const outcome = save.parts.length > 0 ? sent.shift()! : { isWaiting: false, failures: [] };
+    const outcome = save.parts.length > 0 ? results.shift()! : { isWaiting: false, failures: [] };
     const answer = save.parts.flatMap(({ key }) => answers.get(key) ?? []).at(-1);
-    const { id, fields: given = {} } = orders[index]!;
+    const { id, fields: given = {} } = requests[index]!;
     const fields = id === null ? save.view : { ...save.view, ...definedFields(given) };
     const customer: Customer = { ...fields, ...answer, id: presentId(save.id) };
     if (outcome.isWaiting) customer._pendingSync = true;
@@ -160,34 +160,34 @@ async function refusedCreate(id: string): Promise<Save | undefined> {
  * Handles a save for a new customer that the backend has refused. The changes are merged into the customer,
  * which is sent again with everything that waits for it. The rest of the save follows.
  */
-async function placeBehind(made: Save, order: CustomerSaveRequest): Promise<CustomerSaveResult> {
-  const { save, visitIds } = prepared({ ...order, id: made.id });
+async function resendWithChanges(made: Save, request: CustomerSaveRequest): Promise<CustomerSaveResult> {
+  const { save, visitIds } = prepared({ ...request, id: made.id });
   let view: Customer = { ...made.view, id: made.id };
   const changed = (before: Save, taken: readonly Part[]): Save => {
     const changes = taken.map(({ data }) => data);
     view = changes.reduce(withChanges, view);
-    const { save: next } = prepared({ id: null, newId: made.id, name: order.name, fields: view });
+    const { save: next } = prepared({ id: null, newId: made.id, name: request.name, fields: view });
     const parts = [next.parts[0]!, ...before.parts.filter(({ kind }) => kind !== CREATE_PART)];
     return { ...before, name: next.name, view: next.view, parts };
   };
   const isChange = ({ kind }: Part) => kind === CHANGE_PART;
-  const options = { behind: save, hears: order.isCorrection === true };
-  const sent = await sendAgain(pendingCustomers, made.key, changed, isChange, options).catch(
+  const options = { behind: save, reportsRefusal: request.isCorrection === true };
+  const result = await sendAgain(pendingCustomers, made.key, changed, isChange, options).catch(
     async (refusal: unknown) => {
       // The form is still open. When it is saved again, it sends the same visit again.
-      const pressed = new Set([...visitIds, ...(order.parts ?? []).map(({ key }) => key)]);
+      const pressed = new Set([...visitIds, ...(request.parts ?? []).map(({ key }) => key)]);
       const isPressed = ({ key, after = '' }: Part) => pressed.has(key) || pressed.has(after);
-      if (order.isCorrection) await pendingCustomers.changeParts((part) => (isPressed(part) ? [] : part));
+      if (request.isCorrection) await pendingCustomers.changeParts((part) => (isPressed(part) ? [] : part));
       throw refusal;
     },
   );
-  return { ...sent, customer: { ...view, id: presentId(made.id) }, visitIds: visitIds.map(presentId) };
+  return { ...result, customer: { ...view, id: presentId(made.id) }, visitIds: visitIds.map(presentId) };
 }
 
 /** Handles a single save. Throws the reason if the backend refuses what the save is about. */
-export async function submitCustomerSave(order: CustomerSaveRequest): Promise<CustomerSaveResult> {
-  const made = order.id === null ? undefined : await refusedCreate(order.id);
-  const sent = made ? await placeBehind(made, order) : (await submitCustomerSaves([order]))[0]!;
-  if (sent.refusal) throw sent.refusal;
-  return sent;
+export async function submitCustomerSave(request: CustomerSaveRequest): Promise<CustomerSaveResult> {
+  const made = request.id === null ? undefined : await refusedCreate(request.id);
+  const result = made ? await resendWithChanges(made, request) : (await submitCustomerSaves([request]))[0]!;
+  if (result.refusal) throw result.refusal;
+  return result;
 }

@@ -49,18 +49,18 @@ async function findCopy({ id, part }: SendContext): Promise<NetTimeline | undefi
 }
 
 registerPart(VISIT_PART, {
-  async send(occasion) {
-    const { id, part, mayBeDone, check } = occasion;
-    const copy = mayBeDone ? await findCopy(occasion) : undefined;
+  async send(context) {
+    const { id, part, mayBeDone, check } = context;
+    const copy = mayBeDone ? await findCopy(context) : undefined;
     await check();
     if (!copy) return (await addNetTimeline(newTimelineBody(id, part.data)))?.id;
     if (part.sent) await updateNetTimeline(copy.id, changedTimelineBody(part.data));
     return copy.id;
   },
-  async undo(occasion) {
-    const { part, check } = occasion;
+  async undo(context) {
+    const { part, check } = context;
     const made = presentId(part.key);
-    const there = made === part.key ? (await findCopy(occasion))?.id : made;
+    const there = made === part.key ? (await findCopy(context))?.id : made;
     await check();
     if (there) await deleteNetTimeline(there);
     invalidateVisitsCache();

@@ -16,8 +16,8 @@ export interface VisitFigures extends Record<VisitKind, number> {
 /** Compares dates of the same length as text, which is much faster than parsing them. */
 function isNewer(visit: Visit, date: string, newest: Visit | null): boolean {
   if (!newest) return true;
-  const held = visitDateOf(newest);
-  return date.length === held.length ? date > held : visitMoment(visit) > visitMoment(newest);
+  const newestDate = visitDateOf(newest);
+  return date.length === newestDate.length ? date > newestDate : visitMoment(visit) > visitMoment(newest);
 }
 
 export const NO_VISITS: VisitFigures = { onsite: 0, phone: 0, newest: null, visited: null, noted: null };

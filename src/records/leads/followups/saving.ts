@@ -19,7 +19,7 @@ import { saveCachedFollowup } from '../leadCache';
 import { changePart, pendingLeads } from '../pendingQueue';
 import { answeredLead } from '../store/answered';
 import { markingChange } from '../store/changeMark';
-import { privateLeadTest } from '../store/kept';
+import { privateLeadTest } from '../store/privateLeads';
 import type { LeadFields } from '../store/rows';
 import { updateLocalOutcallCustomer } from '../store/writing';
 import { addNetFollowup, deleteNetFollowup, listNetFollowups, updateNetFollowup } from './onBackend';
@@ -69,10 +69,10 @@ async function findCopy({ id, part, time }: SendContext): Promise<string | undef
 }
 
 registerPart(FOLLOWUP_PART, {
-  async send(occasion) {
-    const { id, part, mayBeDone, check } = occasion;
+  async send(context) {
+    const { id, part, mayBeDone, check } = context;
     const followup = followupIn(part);
-    const copy = mayBeDone ? await findCopy(occasion) : undefined;
+    const copy = mayBeDone ? await findCopy(context) : undefined;
     await check();
     if (copy && part.sent) await updateNetFollowup(id, copy, bodyOf(followup));
     const made = copy ?? (await addNetFollowup(id, bodyOf(followup)));
@@ -80,21 +80,21 @@ registerPart(FOLLOWUP_PART, {
     await keepOnPhone(id, followup, made);
     return made;
   },
-  async undo(occasion) {
-    const made = presentId(occasion.part.key);
-    const there = made === occasion.part.key ? await findCopy(occasion) : made;
-    await occasion.check();
-    await remove(occasion, followupIn(occasion.part), there);
+  async undo(context) {
+    const made = presentId(context.part.key);
+    const there = made === context.part.key ? await findCopy(context) : made;
+    await context.check();
+    await remove(context, followupIn(context.part), there);
   },
 });
 
 registerPart(FOLLOWUP_CHANGE_PART, {
   target: ({ id }) => String(id),
-  async send(occasion) {
-    const { id, part, check } = occasion;
+  async send(context) {
+    const { id, part, check } = context;
     const followup = followupIn(part);
     const there = serverIdOf(followup);
-    if (followup._deleted) return remove(occasion, followup, there);
+    if (followup._deleted) return remove(context, followup, there);
     if (there) await updateNetFollowup(id, there, bodyOf(followup));
     await check();
     await keepOnPhone(id, followup, there);

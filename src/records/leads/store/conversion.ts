@@ -12,9 +12,9 @@ import {
 
 import { changePart, pendingLeads } from '../pendingQueue';
 import { markOutcallDirty } from './changeMark';
-import { privateLeadTest } from './kept';
 import { getNetLead, updateNetLead } from './onBackend';
 import { updateLeadOnPhone } from './onPhone';
+import { privateLeadTest } from './privateLeads';
 import type { LeadFields } from './rows';
 
 /**
@@ -29,19 +29,19 @@ export const conversionPart = (leadId: string, time: string): Part => ({
   data: { converted_at: time },
 });
 
-const markOf = (customerId: string, { data }: Part): LeadFields => ({
+const conversionFields = (customerId: string, { data }: Part): LeadFields => ({
   converted_to: customerId,
   converted_at: data.converted_at as string,
 });
 
 /** Returns the conversions that haven't reached the backend yet, by lead id. */
 export async function pendingConversions(): Promise<Map<string, LeadFields>> {
-  const marks = new Map<string, LeadFields>();
+  const conversions = new Map<string, LeadFields>();
   for (const { id, parts, refused } of await pendingCustomers.list()) {
     for (const part of parts.filter(({ kind }) => kind === CONVERSION_PART && refused === undefined))
-      marks.set(presentId(part.key), markOf(presentId(id), part));
+      conversions.set(presentId(part.key), conversionFields(presentId(id), part));
   }
-  return marks;
+  return conversions;
 }
 
 /** Whether the customer exists. Asks as the map does, which also includes colleagues' customers. */
@@ -59,12 +59,12 @@ async function isThere(customerId: string): Promise<boolean> {
 onSent((refused) => void (refused.length > 0 && markOutcallDirty()));
 
 registerPart(CONVERSION_PART, {
-  send: mark,
-  onPhone: (customerId, part) => updateLeadOnPhone(part.key, markOf(customerId, part)),
+  send: sendConversion,
+  onPhone: (customerId, part) => updateLeadOnPhone(part.key, conversionFields(customerId, part)),
 });
 
-async function mark({ id, part, check }: SendContext): Promise<void> {
-  const fields = markOf(id, part);
+async function sendConversion({ id, part, check }: SendContext): Promise<void> {
+  const fields = conversionFields(id, part);
   const [made] = await pendingLeads.listStrict((save) => save.id === part.key && makesRecord(save));
   const leadId = presentId(part.key);
   if ((await privateLeadTest())({ id: leadId })) {

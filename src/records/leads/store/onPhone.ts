@@ -9,7 +9,14 @@ import { isPendingId } from '@/records/queue';
 import { removeCachedLeads } from '../leadCache';
 import { LEAD_PART } from '../pendingQueue';
 import { markingChange } from './changeMark';
-import { changePrivateLeads, fieldsOf, hasId, type PrivateLead, readPrivateLeads, rowIdOf } from './kept';
+import {
+  changePrivateLeads,
+  fieldsOf,
+  hasId,
+  type PrivateLead,
+  readPrivateLeads,
+  rowIdOf,
+} from './privateLeads';
 import { changedColumns, type LeadFields, leadRow, withTwins } from './rows';
 import { changeLeadTables, inLeadTables } from './tables';
 
@@ -21,10 +28,10 @@ export async function readLeadsOnPhone(): Promise<Lead[]> {
     database.all<Lead>('SELECT * FROM outcall_customers ORDER BY updated_at DESC'),
   );
   // Without this mark, restoring a backup would send private leads to the backend.
-  const kept = new Set((await readPrivateLeads().catch(() => [])).map(rowIdOf));
-  return kept.size === 0
+  const privateIds = new Set((await readPrivateLeads().catch(() => [])).map(rowIdOf));
+  return privateIds.size === 0
     ? rows
-    : rows.map((row) => (kept.has(row.id) ? { ...row, visibility: 'self' } : row));
+    : rows.map((row) => (privateIds.has(row.id) ? { ...row, visibility: 'self' } : row));
 }
 
 export const findLeadOnPhone = (id: string): Promise<Lead | null> =>
@@ -34,7 +41,7 @@ export const findLeadOnPhone = (id: string): Promise<Lead | null> =>
   );
 
 /** Builds the queue entry of a private lead. An existing one keeps its ids. */
-function keptLead(
+function toPrivateLead(
   lead: LeadFields,
   rowId: string,
   account: string | undefined,
@@ -56,19 +63,19 @@ export async function putLeadsOnPhone(leads: readonly LeadFields[], { alone = fa
   await changeLeadTables((runner) =>
     changePrivateLeads(async (before) => {
       const knownAs = new Map(before.flatMap((lead) => [lead.id, rowIdOf(lead)].map((id) => [id, lead])));
-      const kept = new Map(alone ? [] : before.map((lead) => [lead.id, lead]));
+      const privateLeads = new Map(alone ? [] : before.map((lead) => [lead.id, lead]));
       const rows = leads.map((lead) => {
         const known = knownAs.get(String(lead.id));
         const row = leadRow(known ? { ...lead, id: rowIdOf(known) } : lead);
         if (lead.visibility === 'self' || (known && !lead.visibility)) {
-          const entry = keptLead({ ...lead, visibility: 'self' }, row.id, account, known);
-          kept.set(entry.id, entry);
-        } else if (known) kept.delete(known.id);
+          const entry = toPrivateLead({ ...lead, visibility: 'self' }, row.id, account, known);
+          privateLeads.set(entry.id, entry);
+        } else if (known) privateLeads.delete(known.id);
         return row;
       });
       if (alone) await runner.run('DELETE FROM outcall_customers');
       await insertRows(runner, 'outcall_customers', rows, 'INSERT OR REPLACE');
-      return before.length === 0 && kept.size === 0 ? before : [...kept.values()];
+      return before.length === 0 && privateLeads.size === 0 ? before : [...privateLeads.values()];
     }),
   );
 }

@@ -14,11 +14,11 @@ const withPart = (lead: Lead, { kind, data }: Part): Lead =>
 
 async function readWaiting() {
   const saves = await pendingLeads.list();
-  const marks = await pendingConversions();
+  const conversions = await pendingConversions();
   const withSaves = withUnsentSaves(pendingLeads, saves, withPart);
   const withAll = (lead: Lead): Lead => {
-    const mark = marks.get(lead.id);
-    return withoutSealed({ ...withSaves(lead), ...(mark && { ...mark, _pendingSync: true }) });
+    const conversion = conversions.get(lead.id);
+    return withoutSealed({ ...withSaves(lead), ...(conversion && { ...conversion, _pendingSync: true }) });
   };
   return { saves, withAll };
 }

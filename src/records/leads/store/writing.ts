@@ -20,9 +20,9 @@ import { refuseSealedText } from '@/records/base/sealedText';
 import { changePart, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQueue';
 import { answeredLead } from './answered';
 import { markingChange } from './changeMark';
-import { privateLeadTest } from './kept';
 import { deleteNetLead, deleteNetLeads, updateNetLead } from './onBackend';
 import { putLeadsOnPhone, removeLeadsOnPhone, updateLeadOnPhone } from './onPhone';
+import { privateLeadTest } from './privateLeads';
 import { type LeadFields, withTwins } from './rows';
 import { getPendingLeadCreateViews } from './waiting';
 
@@ -219,10 +219,10 @@ export const deleteLocalOutcallCustomers = (
   markingChange(async () => {
     const ids = given.map(trimmedText).filter(Boolean);
     if (ids.length === 0) return { deleted: [], skipped: 0 };
-    const isKept = (await getAppMode()) === 'offline' ? () => true : await privateLeadTest();
+    const isPrivate = (await getAppMode()) === 'offline' ? () => true : await privateLeadTest();
     // Asks the backend first: if it refuses, nothing is deleted on the phone either.
-    const gone = new Set(await deleteInNetwork(ids.filter((id) => !isKept({ id }))));
-    const here = ids.filter((id) => isKept({ id }));
+    const gone = new Set(await deleteInNetwork(ids.filter((id) => !isPrivate({ id }))));
+    const here = ids.filter((id) => isPrivate({ id }));
     await removeLeadsOnPhone(here);
     const deleted = ids.filter((id) => here.includes(id) || gone.has(id));
     return { deleted, skipped: ids.length - deleted.length };

@@ -24,7 +24,7 @@ const CAPS: readonly unknown[] = ['self', 'own_group', 'team', 'all'];
 const DEFAULT: FloatingFilterConfig = { enabled: true, scope: 'all' };
 const FRESH_MS = 60_000;
 
-let held: { config: FloatingFilterConfig | null; at: number } = { config: null, at: 0 };
+let cached: { config: FloatingFilterConfig | null; at: number } = { config: null, at: 0 };
 
 function configFrom(floatingFilter: unknown): FloatingFilterConfig {
   const { enabled, scope, pages } = Object(floatingFilter) as Fields;
@@ -40,7 +40,7 @@ function configFrom(floatingFilter: unknown): FloatingFilterConfig {
 }
 
 const fetchConfig = sharedRun(async (): Promise<FloatingFilterConfig> => {
-  const mine = held;
+  const mine = cached;
   const { data } = await readEnvelope<{ floatingFilter?: unknown }>(await apiFetch('/api/v1/settings'));
   mine.config = configFrom(data?.floatingFilter);
   mine.at = Date.now();
@@ -49,7 +49,7 @@ const fetchConfig = sharedRun(async (): Promise<FloatingFilterConfig> => {
 
 /** A request still in flight belongs to the previous session. */
 registerMemoryCache(() => {
-  held = { config: null, at: 0 };
+  cached = { config: null, at: 0 };
   fetchConfig.forget();
 });
 
@@ -58,11 +58,11 @@ registerMemoryCache(() => {
  * the last known ones or the defaults.
  */
 export async function getFloatingFilterConfig(force = false): Promise<FloatingFilterConfig> {
-  if (!force && held.config && Date.now() - held.at < FRESH_MS) return held.config;
+  if (!force && cached.config && Date.now() - cached.at < FRESH_MS) return cached.config;
   try {
     return (await getAppMode()) === 'offline' ? DEFAULT : await fetchConfig();
   } catch {
-    return held.config ?? DEFAULT;
+    return cached.config ?? DEFAULT;
   }
 }
 
@@ -74,13 +74,13 @@ const forUser = async (config: FloatingFilterConfig): Promise<FloatingFilterConf
   isAdministrator(await userRole.read()) ? { ...config, enabled: true } : config;
 
 /** Returns the last known settings without a request. */
-export const knownFilterConfig = (): Promise<FloatingFilterConfig> => forUser(held.config ?? DEFAULT);
+export const knownFilterConfig = (): Promise<FloatingFilterConfig> => forUser(cached.config ?? DEFAULT);
 
 export const askFilterConfig = async (): Promise<FloatingFilterConfig> =>
   forUser(await getFloatingFilterConfig());
 
 export function useFloatingFilterConfig(): FloatingFilterConfig {
-  const [config, setConfig] = useState(() => held.config ?? DEFAULT);
+  const [config, setConfig] = useState(() => cached.config ?? DEFAULT);
   useEffect(() => {
     let isGone = false;
     void askFilterConfig().then((next) => !isGone && setConfig(next));

@@ -340,7 +340,7 @@ describe('in the network edition', () => {
     expect(data).toMatchObject({ remark: '周五签约' });
   });
 
-  it.each(['this phone', 'another'])(
+  it.each(['this phone', 'another phone'])(
     'offline leads already uploaded by %s keep their later changes when imported again',
     async (phone) => {
       const lead = { id: `outcall_${phone}`, name: phone, phone: '1', created_at: TIME, updated_at: TIME };
@@ -348,7 +348,7 @@ describe('in the network edition', () => {
       const backup = { outcallCustomers: [lead], leadFollowups: [followup] };
       const present = async () => (await readLocalOutcallCustomers()).filter(({ name }) => name === phone);
       await signIn(people.wangLei);
-      if (phone === 'another')
+      if (phone === 'another phone')
         await company
           .as(people.wangLei)
           .post('/api/v1/leads', { ...lead, id: `pending_${lead.id}`, phone: '2' });

@@ -5,7 +5,7 @@ import type { Customer } from '@/records/base/types';
 import { getLocalCustomers, readCustomerList } from '@/records/customers';
 import { checkCustomerDuplicate, type DuplicateCheckResult } from '@/records/duplicates/duplicateCheck';
 import { formatDuplicateMessage } from '@/records/duplicates/duplicateMessage';
-import type { Doubt } from '@/records/queue';
+import type { DuplicateCheck } from '@/records/queue';
 import { showAlert } from '@/ui/dialogs';
 
 import type { CustomerForm } from '../customerFormState';
@@ -14,7 +14,7 @@ import type { FormScreen } from '../FormSession';
 type Screen = Pick<FormScreen, 'alert' | 'open'>;
 
 /** Returns the duplicate checks: against the customers on this phone, and against those of colleagues. */
-export const duplicateChecks = (form: CustomerForm, newId: string, screen: Screen): Doubt[] => [
+export const duplicateChecks = (form: CustomerForm, newId: string, screen: Screen): DuplicateCheck[] => [
   async () => {
     // A phone number may occur only in unfinished changes.
     const { customers } = await readCustomerList(undefined, { unfinishedChanges: true });

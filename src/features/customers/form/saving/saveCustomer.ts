@@ -16,7 +16,7 @@ import { keptAddresses } from '@/records/files/keptFiles';
 import { sitePhotosPart } from '@/records/files/photoParts';
 import { conversionPart, markOutcallDirty } from '@/records/leads';
 import { BINDING_PART, bindingPart } from '@/records/photos';
-import { type Doubt, type Part, type PartFailure, PATIENCE_MS, savedText } from '@/records/queue';
+import { type DuplicateCheck, FORM_WAIT_MS, type Part, type PartFailure, savedText } from '@/records/queue';
 import {
   getCalendarSyncMap,
   isSynced,
@@ -38,7 +38,7 @@ interface SaveOrder extends FormChange {
   operator: string;
   /** For a new customer: its id until the backend assigns one, and the duplicate checks to run. */
   newId?: string;
-  doubts?: readonly Doubt[];
+  duplicateChecks?: readonly DuplicateCheck[];
 }
 
 interface Notice {
@@ -61,7 +61,7 @@ export interface SaveResult {
 export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | null> {
   const sitePhotos = await keptAddresses(order.form.sitePhotos);
   const save = { ...order, form: { ...order.form, sitePhotos }, savedAt: new Date().toISOString() };
-  const { edited, form, operator, newId, doubts } = save;
+  const { edited, form, operator, newId, duplicateChecks } = save;
   const [fields, entries, parts] = [fieldsOf(save), entriesOf(save), partsOf(save)];
   const nextVisitDate = plannedDay(save);
   const { status } = form;
@@ -69,7 +69,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
 
   const isUnsent = edited?.isDraft || edited?.isRefused;
   const isChanged = isUnsent || Object.keys(fields).length + visits.length + parts.length > 0;
-  const options = { name: nameOf(form), newId, doubts, parts };
+  const options = { name: nameOf(form), newId, duplicateChecks, parts };
   if (edited && !edited.isNew && fields.follow_up_date)
     await saveArrangedTime(edited.draftOf ?? edited.id, fields.follow_up_date);
   // Runs in parallel with the save, so that the user doesn't wait twice.
@@ -194,7 +194,7 @@ async function needsEvent({ form, edited }: Save, changes: CustomerFields): Prom
   if (!form.followUpDate || !shouldShowFollowUpSchedule(form.status)) return false;
   const id = edited.draftOf ?? edited.id;
   if (isSynced(await getCalendarSyncMap(), id)) return false;
-  return withTimeout(readFollowUpState(id), PATIENCE_MS, 'no answer yet').then(
+  return withTimeout(readFollowUpState(id), FORM_WAIT_MS, 'no answer yet').then(
     (state) => state === 'open',
     () => false,
   );

@@ -63,8 +63,8 @@ it('the locate button queries the phone even shortly after a failed attempt', as
 });
 
 it.each([
-  ['the button for the present place', locate],
-  ['a picture just taken', photograph],
+  ['the locate button', locate],
+  ['a new picture', photograph],
 ])("%s uses the phone's current position, not the one of five minutes ago", async (_, place) => {
   permissionStates.set('camera', 'granted');
   imageDialogs.photo = image('a');
@@ -155,16 +155,16 @@ const PLACELESS = { address: '', latitude: null, longitude: null };
 it.each<
   [string, typeof locate | null, accuracy: number, typed: string, level: string | null, latitude: unknown]
 >([
-  ['at the door, where no address was found', locate, 10, VILLAGE, null, DOOR],
-  ['at the door that was pictured, where no address was found', photograph, 10, VILLAGE, null, DOOR],
-  ['at no place where a picture of the album was added', pickPhotos, 10, VILLAGE, null, null],
-  ['at the door, though its floor is added', locate, 10, '2楼', '门牌号', DOOR],
-  ['at another address than that of the door', locate, 10, VILLAGE, '门牌号', HOUSE],
-  ['at the door in the village that its address is replaced by', locate, 10, VILLAGE, '村庄', DOOR],
-  ['at no radio mast while the map platform cannot be asked', locate, 800, VILLAGE, null, null],
-  ['at the house near the radio mast', locate, 800, '2号', '门牌号', HOUSE],
-  ['at the radio mast in a larger village', locate, 800, '2号', '村庄', DOOR],
-  ['where they were, though the map platform does not know the gate', null, 0, '，红门', null, 39.4],
+  ["at the located door, if the address can't be looked up", locate, 10, VILLAGE, null, DOOR],
+  ["at the photographed door, if the address can't be looked up", photograph, 10, VILLAGE, null, DOOR],
+  ['nowhere, if only a picture from the album was added', pickPhotos, 10, VILLAGE, null, null],
+  ['at the located door, if only its floor is added', locate, 10, '2楼', '门牌号', DOOR],
+  ['at the typed house, if it is another one', locate, 10, VILLAGE, '门牌号', HOUSE],
+  ['at the located door, if only the typed village is found', locate, 10, VILLAGE, '村庄', DOOR],
+  ["nowhere, if the position is rough and the address can't be looked up", locate, 800, VILLAGE, null, null],
+  ['at the typed house, if the position is rough', locate, 800, '2号', '门牌号', HOUSE],
+  ['at the rough position, if only the village is found', locate, 800, '2号', '村庄', DOOR],
+  ["where it was, if an addition to the address can't be looked up", null, 0, '，红门', null, 39.4],
 ])(
   'a customer whose address is typed last is placed %s',
   async (_, find, accuracy, typed, level, latitude) => {
@@ -182,8 +182,8 @@ it.each<
 );
 
 it.each([
-  ['that house', '门牌号', HOUSE],
-  ['the radio mast in a larger village', '村庄', DOOR],
+  ['the typed house', '门牌号', HOUSE],
+  ['the rough position, if only the village is found', '村庄', DOOR],
 ])(
   'a customer with a typed address and an imprecise indoor position is placed at %s',
   async (_, level, latitude) => {
@@ -198,9 +198,15 @@ it.each([
 const [GATE, HOME] = [39.385, 39.6];
 
 it.each([
-  ['found at the door stays there, though a picture is taken at home', 10, '', HOME, DOOR],
-  ['found near a radio mast is at the gate pictured there', 800, '', GATE, expect.closeTo(GATE, 3)],
-  ['found near a radio mast is not at home, where a picture is taken', 800, VILLAGE, HOME, HOUSE],
+  ['located at the door stays there when a picture is taken at home', 10, '', HOME, DOOR],
+  ['located roughly moves to the gate where a picture is taken', 800, '', GATE, expect.closeTo(GATE, 3)],
+  [
+    "located roughly doesn't move to the user's home when a picture is taken there",
+    800,
+    VILLAGE,
+    HOME,
+    HOUSE,
+  ],
 ])('a customer %s', async (_, accuracy, address, pictured, latitude) => {
   const { session, fields, alert } = openAtDoor(accuracy, '门牌号', { ...PLACELESS, address });
   await locate(fields, alert);
@@ -221,7 +227,7 @@ it.each<[string, (session: FormSession) => Promise<{ editId?: string }>]>([
       return { editId: (await readLocalCustomersRaw())[0]!.id };
     },
   ],
-  ['a form whose app Android has ended', (session) => session.interrupt().then(() => ({}))],
+  ['an interrupted form', (session) => session.interrupt().then(() => ({}))],
 ])('%s remembers that its position is only that of a radio mast', async (_, leave) => {
   const { session, fields, alert } = openAtDoor(800, null, { ...PLACELESS, address: VILLAGE });
   await session.load();
@@ -246,11 +252,11 @@ it('keeps a region chosen during the address lookup', async () => {
 });
 
 it.each([
-  ['the album', 'before', null],
-  ['the album', 'while the position is looked for', null],
-  ['the camera', 'before', expect.closeTo(39.47, 1)],
-  ['the camera near a radio mast', 'before', null],
-])('a picture from %s, an address typed %s: the latitude is %s', async (source, when, latitude) => {
+  ['the album', 'before', false],
+  ['the album', 'during the lookup', false],
+  ['the camera', 'before', true],
+  ['the camera near a radio mast', 'before', false],
+])('a picture from %s gives its position to an address typed %s: %s', async (source, when, isUsed) => {
   permissionStates.set('camera', 'granted');
   Object.assign(imageDialogs, { picks: [image('a')], photo: image('a') });
   const { fields, alert } = openFormForTests();
@@ -267,6 +273,7 @@ it.each([
   release();
   await delay(20);
   expect(fields.current().address).toBe('胜利路 2 号');
+  const latitude = isUsed ? expect.closeTo(39.47, 1) : null;
   await expect.poll(() => spotToSave(fields.current())?.latitude ?? null).toEqual(latitude);
 });
 

@@ -34,7 +34,7 @@ interface ViewScopeState {
 
 const stored = storedScopeSelection('outcall_map_view_filter');
 
-const heldTo = (offered: readonly MapScopeChoice[], selection: ScopeSelection): ScopeSelection =>
+const limitedTo = (offered: readonly MapScopeChoice[], selection: ScopeSelection): ScopeSelection =>
   offered.some((scope) => scope === selection.scope)
     ? selection
     : { ...selection, scope: offered.at(-1) ?? 'mygroup' };
@@ -82,7 +82,7 @@ export class ViewScope extends Watched<ViewScopeState> {
   }
 
   private offer(offered: readonly MapScopeChoice[]): void {
-    this.change({ offered, selection: heldTo(offered, this.wanted) });
+    this.change({ offered, selection: limitedTo(offered, this.wanted) });
   }
 
   choose(selection: ScopeSelection): void {

@@ -53,7 +53,7 @@ it.each<[Partial<ScopeSelection>, string]>([
   [{ scope: 'group', groupIds: ['g1'] }, 'ours pending_lead_1 kept'],
   [{ scope: 'team', teamIds: ['t1'] }, 'ours pending_lead_1 kept'],
   [{ scope: 'team' }, 'ours moved theirs mine pending_lead_1 kept'],
-])('the scope %o includes "%s"', (selection, held) => {
+])('the scope %o includes "%s"', (selection, included) => {
   const owned = [
     lead('ours', { group_id: 'g1', team_id: 't1' }),
     lead('moved', { group_id: 'g2', owner_user_id: 'mate' }),
@@ -64,7 +64,7 @@ it.each<[Partial<ScopeSelection>, string]>([
   ];
   const viewer = { ...NO_VIEWER, id: 'me', groupId: 'g1', teamId: 't1' };
   expect(ids(leadsInScope(owned, { ...EVERYTHING, ...selection }, viewer, { mate: 'g1', 7: 'g2' }))).toBe(
-    held,
+    included,
   );
 });
 

@@ -61,9 +61,9 @@ it('saves positions, writes the cache once per batch and looks up no address twi
 });
 
 it.each([
-  ['is gone', () => outside.faults.refuse(GEOCODER), 8],
-  ['names no place', () => outside.faults.answer(GEOCODER, 200, { status: '1', geocodes: [{}] }), 8],
-  ['refuses', () => outside.faults.answer(GEOCODER, 200, { status: '0' }), 8],
+  ["can't be reached", () => outside.faults.refuse(GEOCODER), 8],
+  ['returns no position', () => outside.faults.answer(GEOCODER, 200, { status: '1', geocodes: [{}] }), 8],
+  ['returns an error', () => outside.faults.answer(GEOCODER, 200, { status: '0' }), 8],
 ])('looks up all addresses again on the next run if the geocoder %s', async (_, fail, asked) => {
   await keep(streets(20));
   fail();

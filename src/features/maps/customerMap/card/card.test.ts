@@ -44,8 +44,8 @@ it.each([
 );
 
 it.each([
-  ['is as the map knows it', signed.updatedAt, '有意向'],
-  ['has been changed since', '2026-03-06T10:00:00+08:00', '我方已签约'],
+  ['is unchanged', signed.updatedAt, '有意向'],
+  ['was changed since', '2026-03-06T10:00:00+08:00', '我方已签约'],
 ])("saves the last follow-up's status only if it is newer: the customer %s", async (_, updatedAt, status) => {
   await setAppMode('offline');
   await saveLocalCustomers([{ ...signed, updatedAt }]);

@@ -10,11 +10,16 @@ import { ShareForm, sizeIn } from './ShareForm';
 afterEach(() => vi.restoreAllMocks());
 
 it.each<[string, string, (form: ShareForm) => void, string]>([
-  ['a mere tap stores no sample', '', (form) => form.beginTemplate(), ''],
-  ['nor after the template was removed', '甲', (form) => [form.removeTemplate(), form.beginTemplate()], ''],
-  ['a variable begins a template', '', (form) => form.insertVariable('@序号'), '@序号'],
-  ['or is appended', '甲', (form) => form.insertVariable('@序号'), '甲@序号'],
-  ['an erased template goes', '甲', (form) => form.editTemplate(''), ''],
+  ['tapping the text box stores nothing', '', (form) => form.beginTemplate(), ''],
+  [
+    'tapping the text box after removing the template stores nothing',
+    '甲',
+    (form) => [form.removeTemplate(), form.beginTemplate()],
+    '',
+  ],
+  ['inserting a variable starts a template', '', (form) => form.insertVariable('@序号'), '@序号'],
+  ['a variable is appended to the template', '甲', (form) => form.insertVariable('@序号'), '甲@序号'],
+  ['clearing the text removes the template', '甲', (form) => form.editTemplate(''), ''],
 ])('share template editor: %s', async (_, before, act, after) => {
   for (const end of ['leave', 'saveSettings'] as const) {
     await customShareText.write(before);

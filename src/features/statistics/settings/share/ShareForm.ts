@@ -27,7 +27,7 @@ export interface ShareFormState {
   isChanged: boolean;
 }
 
-const unheard = () => undefined;
+const ignore = () => undefined;
 
 /**
  * State of the share settings screen. Settings are stored at once, the template on "保存" or the header's back
@@ -67,7 +67,7 @@ export class ShareForm extends Watched<ShareFormState> {
   ): void => {
     const settings = { ...this.current().settings, [field]: value };
     this.change({ settings, isChanged: true });
-    writeShareSettings(settings).catch(unheard);
+    writeShareSettings(settings).catch(ignore);
   };
 
   /**
@@ -90,7 +90,7 @@ export class ShareForm extends Watched<ShareFormState> {
   readonly removeTemplate = (): void => {
     this.edited = '';
     this.change({ template: null, isChanged: true });
-    customShareText.remove().catch(unheard);
+    customShareText.remove().catch(ignore);
   };
 
   /**
@@ -113,7 +113,7 @@ export class ShareForm extends Watched<ShareFormState> {
     }
   };
 
-  readonly leave = (): Promise<void> => this.storeTemplate().catch(unheard);
+  readonly leave = (): Promise<void> => this.storeTemplate().catch(ignore);
 
   /**
    * Stores the template before the full-screen editor opens, which starts with the stored one. Returns false

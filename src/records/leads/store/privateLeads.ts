@@ -12,13 +12,13 @@ export type PrivateLead = Save;
 
 export const fieldsOf = ({ parts }: PrivateLead): Partial<Lead> => parts[0]!.data;
 
-export const rowIdOf = (kept: PrivateLead): string => String(fieldsOf(kept).id ?? kept.id);
+export const rowIdOf = (lead: PrivateLead): string => String(fieldsOf(lead).id ?? lead.id);
 
 /** Screens may use either of the two ids. */
 export const hasId =
   (id: string) =>
-  (kept: PrivateLead): boolean =>
-    kept.id === id || rowIdOf(kept) === id;
+  (lead: PrivateLead): boolean =>
+    lead.id === id || rowIdOf(lead) === id;
 
 /** Returns the private leads as they are stored, with their personal fields encrypted. */
 export const readPrivateLeads = pendingLeads.listStaying;
@@ -28,6 +28,6 @@ export const changePrivateLeads = pendingLeads.changeStaying;
 
 /** Returns a test for private leads: by `visibility` or, for records without that field, by id. */
 export async function privateLeadTest(): Promise<(lead: Partial<Lead>) => boolean> {
-  const ids = new Set((await readPrivateLeads()).flatMap((kept) => [kept.id, rowIdOf(kept)]));
+  const ids = new Set((await readPrivateLeads()).flatMap((lead) => [lead.id, rowIdOf(lead)]));
   return ({ id, visibility }) => visibility === 'self' || (!visibility && ids.has(String(id)));
 }

@@ -1,5 +1,5 @@
 /** A transfer that has moved nothing for this long is given up. */
-const PATIENCE_MS = 60_000;
+const STALL_MS = 60_000;
 
 export const STALLED = '网络长时间没有响应';
 export const UNREACHABLE = '网络连接失败';
@@ -10,13 +10,13 @@ export const withUserMessage = (error: unknown): unknown =>
 
 /** Gives up when `moved` hasn't been called for too long. */
 export function createStallTimer(giveUp: () => void): { moved: () => void; end: () => void } {
-  let timer = setTimeout(giveUp, PATIENCE_MS);
+  let timer = setTimeout(giveUp, STALL_MS);
   const end = () => clearTimeout(timer);
   return {
     end,
     moved() {
       end();
-      timer = setTimeout(giveUp, PATIENCE_MS);
+      timer = setTimeout(giveUp, STALL_MS);
     },
   };
 }
