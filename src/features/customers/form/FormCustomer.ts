@@ -45,11 +45,12 @@ export class FormCustomer {
     return { form, baseline, edited, entered };
   }
 
-  /** A note or photo belongs to its day; a draft with only a name can be finished on any day. */
+  /** A note belongs to its day, and so does the photo of a first visit. Any other draft can be finished on any day. */
   private get isDated(): boolean {
     const { fields, edited, changes } = this;
-    const isFilled = isNewNote(changes) || fileChanges(changes).sitePhotos.added.length > 0;
-    return isFilled || fields.isDayChosen || edited?.isDated === true;
+    const isFirst = !edited || (edited.isNew && !edited.isVisited);
+    const hasPhoto = isFirst && fileChanges(changes).sitePhotos.added.length > 0;
+    return isNewNote(changes) || hasPhoto || fields.isDayChosen || edited?.isDated === true;
   }
 
   /** Saves the form as a draft, or throws. */

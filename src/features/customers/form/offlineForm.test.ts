@@ -616,6 +616,28 @@ describe('a draft', () => {
     expect((await edit((await only()).id)).fields.current().visitDate).toBe('2026-03-06');
   });
 
+  it('gives its date to the first visit only, not to notes added on later days', async () => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-04T18:00') });
+    const first = openFormForTests();
+    first.fields.change({ ...COMPLETE, content: '', sitePhotos: [await picture('door.jpg')] });
+    await first.session.saveDraft();
+    const { id } = await only();
+    await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });
+    vi.setSystemTime(new Date('2026-03-06T08:00'));
+    const second = await edit(id);
+    second.fields.change({ content: '签了意向书' });
+    await second.session.save();
+    const third = await edit(id);
+    third.fields.change({ sitePhotos: [...third.fields.current().sitePhotos, await picture('meter.jpg')] });
+    await third.session.saveDraft();
+    vi.setSystemTime(new Date('2026-03-09T08:00'));
+    const fourth = await editDraftOf(id);
+    fourth.fields.change({ content: '送去合同' });
+    await fourth.session.save();
+    const days = (await getLocalVisits(id)).map(({ visitDate }) => String(visitDate).slice(0, 10));
+    expect(days.sort()).toEqual(['2026-03-04', '2026-03-06', '2026-03-09']);
+  });
+
   it('reopens as it was typed, and becomes a customer with one visit', async () => {
     const first = openFormForTests();
     await first.session.saveDraft();

@@ -123,6 +123,8 @@ const GROUPS = [
 function contentsFromDraft(draft: Customer, now: FormChanges, edited: EditedCustomer): FormContents {
   const saved = (parseJson(draft.draft_form) ?? {}) as Partial<DraftForm>;
   const stored = formFromCustomer(draft);
+  // The draft's date belongs to the first visit, which has been recorded since.
+  if (edited.isNew && edited.isVisited && !stored.content) delete saved.more?.visitDate;
   const { latitude, longitude } = stored;
   // A visit or photo may have located the customer since the draft was saved.
   const isFound = latitude !== null && latitude !== saved.more?.latitude;
