@@ -1,5 +1,5 @@
 import { people } from '../server/company/seed/people';
-import { expect, test } from './fixtures';
+import { expect, field, press, test } from './fixtures';
 
 test("opens a cached customer while the backend doesn't answer, then shows the new data", async ({
   page,
@@ -35,4 +35,27 @@ test('shows the visit form only once its customer has loaded', async ({ page, co
   company.faults.clear();
   await retry.tap();
   await expect(page.getByText('2025年3月4日')).toBeVisible();
+});
+
+test('asks before discarding a trip that was typed or edited', async ({ page, company, openApp }) => {
+  await openApp({ signedInAs: people.wangLei, at: '/fuel-cost' });
+  const trip = page.getByRole('article').first();
+  await expect(trip).toBeVisible();
+  company.faults.refuse(/./);
+  const question = page.getByRole('dialog').filter({ hasText: '尚未保存' });
+  await press(page, '添加行车记录');
+  await field(page, '行驶里程 (km)').fill('52');
+  await press(page, '关闭');
+  await press(page, '返回');
+  await question.getByRole('button', { name: '取消' }).tap();
+  await press(page, '添加行车记录');
+  await expect(field(page, '行驶里程 (km)')).toHaveValue('52');
+  await press(page, '关闭');
+
+  await trip.tap();
+  await press(page, '编辑');
+  await field(page, '里程数 (km)').fill('60');
+  await page.keyboard.press('Escape');
+  await question.getByRole('button', { name: '取消' }).tap();
+  await expect(field(page, '里程数 (km)')).toHaveValue('60');
 });

@@ -62,6 +62,14 @@ describe('offline', () => {
     return cacheFolder + content;
   }
 
+  it('a new trip has no input until something was typed, if only its destination', async () => {
+    const entry = new TripEntry(await openList());
+    await entry.presetDriver();
+    expect(entry.hasInput).toBe(false);
+    entry.edit({ businessTrip: true, destination: '莎车' });
+    expect(entry.hasInput).toBe(true);
+  });
+
   it('adds only one driver and one trip on a double tap, and the form follows driver changes', async () => {
     const list = await openList();
     const entry = new TripEntry(list);

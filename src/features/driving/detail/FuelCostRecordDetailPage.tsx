@@ -2,8 +2,9 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { ScrollView, StyleSheet } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
+import { useBackButton, useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
+import { askToLeave } from '@/features/customers';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -16,6 +17,7 @@ import {
   Screen,
   ScreenHeader,
   space,
+  useAlert,
   useScreenFocus,
 } from '@/ui';
 
@@ -49,6 +51,12 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   useOnReplayed(() => detail.load());
   useOnNetworkBack(() => noted ?? detail.loadChanges());
 
+  const alert = useAlert();
+  const askAndGoBack = async () => {
+    if (!(isEditing && detail.hasChanges()) || (await askToLeave(alert))) back();
+  };
+  useBackButton(askAndGoBack);
+
   const leave = useEffectEvent(back);
   useEffect(() => {
     if (deletion !== 'done' || !isFocused) return;
@@ -80,7 +88,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   const note = !isEditing && record.updated_by ? '已编辑' : undefined;
   return (
     <Screen>
-      <ScreenHeader title={TITLE} onBack={back} note={note} actions={actions} />
+      <ScreenHeader title={TITLE} onBack={() => void askAndGoBack()} note={note} actions={actions} />
       <ScrollView contentContainerStyle={styles.cards}>
         {!isWhole && <StaleDataBanner inset onRetry={() => detail.load()} busy={isLoading} />}
         {isEditing ? (

@@ -129,7 +129,7 @@ export class TripDetail extends Watched<TripDetailState> {
         if (!this.current().isSaving) this.show(record);
       }
       // The trip was only in the cached log: somebody has deleted it since.
-      else if (isWhole && known && !this.isTouched()) this.change({ record: null });
+      else if (isWhole && known && !this.hasChanges()) this.change({ record: null });
     } catch (error) {
       console.error('加载记录失败:', error);
       if (isNewest()) this.change({ isWhole: false });
@@ -158,7 +158,7 @@ export class TripDetail extends Watched<TripDetailState> {
     }
   }
 
-  private isTouched(): boolean {
+  hasChanges(): boolean {
     const { form, baseline } = this.current();
     return JSON.stringify(form) !== JSON.stringify(baseline);
   }

@@ -68,6 +68,13 @@ export class TripEntry extends Watched<TripEntryState> {
     look();
   }
 
+  /** Whether leaving the screen would discard typed text or a photo. */
+  get hasInput(): boolean {
+    const { driver, driver_user_id, vehicle_type, record_date, businessTrip, ...entered } =
+      this.current().form;
+    return Object.values(entered).flat().some(Boolean);
+  }
+
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
 
   /** Sets the driver; null for none. */

@@ -3,11 +3,12 @@ import { StyleSheet, View } from 'react-native';
 
 import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useWatched } from '@/core/lib/Watched';
-import { useOnFocus } from '@/core/navigation/focus';
+import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isAdministrator } from '@/core/session/roles';
 import { useAuth } from '@/features/accounts/views';
+import { askToLeave } from '@/features/customers';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/button/config';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
@@ -28,6 +29,7 @@ import {
   space,
   Text,
   TextField,
+  useAlert,
 } from '@/ui';
 
 import { DriverEditor } from '../entry/DriverEditor';
@@ -76,7 +78,7 @@ export function FuelCostPage() {
 
   return (
     <Screen>
-      <Header list={list} onSettings={settingsEditor.open} />
+      <Header list={list} entry={entry} onSettings={settingsEditor.open} />
       <List
         data={trips}
         keyExtractor={({ id }) => String(id)}
@@ -123,9 +125,16 @@ export function FuelCostPage() {
   );
 }
 
-function Header({ list, onSettings }: { list: TripList; onSettings: () => void }) {
+type HeaderProps = { list: TripList; entry: TripEntry; onSettings: () => void };
+
+function Header({ list, entry, onSettings }: HeaderProps) {
   const router = useSafeRouter();
   const back = useNetBack(useFirstRead(getAppMode, 'network') === 'network' ? '/network/stats' : '/stats');
+  const alert = useAlert();
+  const leave = async () => {
+    if (!entry.hasInput || (await askToLeave(alert))) back();
+  };
+  useBackButton(leave);
   const { isExporting, isImporting } = useWatched(list);
   const { user, isLoading } = useAuth();
   const actions: HeaderAction[] = [
@@ -136,7 +145,13 @@ function Header({ list, onSettings }: { list: TripList; onSettings: () => void }
   // Only the offline sign-in provides a user here. In the network edition the backend checks the role.
   const hasGear = !isLoading && (!user?.role || isAdministrator(user.role));
   const gear: HeaderAction = { label: '参数设置', icon: 'gear', onPress: onSettings };
-  return <ScreenHeader title="开车油费记录" onBack={back} actions={hasGear ? [...actions, gear] : actions} />;
+  return (
+    <ScreenHeader
+      title="开车油费记录"
+      onBack={() => void leave()}
+      actions={hasGear ? [...actions, gear] : actions}
+    />
+  );
 }
 
 function PeriodCard({ period, onChange }: { period: Period; onChange: (changes: Partial<Period>) => void }) {
