@@ -131,7 +131,7 @@ test('the tab counts due follow-ups before the message centre was ever opened', 
   const customers = [1, 2, 3].map((id) => ({ id: `local_${id}`, shop_sign_name: `${SHOP}分店`, ...due }));
   await openApp({ edition: 'offline', signedInAs: people.wangLei, customers });
   await phone.sees('客户列表');
-  await phone.until(() => phone.texts().includes('3'));
+  await phone.until(() => phone.texts().slice(-2).join() === '3,我的');
 });
 
 test('schedules reminders as soon as notifications are allowed, without a restart', async ({

@@ -103,11 +103,12 @@ it("moves a visit to another customer, and updates that customer's time of chang
   expect((await wangLei.get(`/api/v1/customers/${kept.id}`)).data.updatedAt).toBe(company.time.iso());
 });
 
-it('lets authors delete their own visits, and refuses others without permission', async () => {
+it("lets authors delete their own visits, and others' only with permission", async () => {
   const { data: byOwner } = await wangLei.post(API, { customer_id: shop });
   const kashgarAdmin = company.as(people.kashgarAdmin);
-  const { data: byAdmin } = await kashgarAdmin.post(API, { customer_id: shop });
+  const byAdmin = async () => (await kashgarAdmin.post(API, { customer_id: shop })).data.id as string;
   expect((await kashgarAdmin.delete(`${API}/${byOwner.id}`)).status).toBe(403);
-  expect((await kashgarAdmin.delete(`${API}/${byAdmin.id}`)).status).toBe(200);
-  expect((await wangLei.delete(`${API}/${byAdmin.id}`)).status).toBe(404);
+  expect((await kashgarAdmin.delete(`${API}/${await byAdmin()}`)).status).toBe(200);
+  expect((await wangLei.delete(`${API}/${await byAdmin()}`)).status).toBe(200);
+  expect((await wangLei.get(`${API}?customer_id=${shop}`)).data).toMatchObject([{ id: byOwner.id }]);
 });

@@ -72,10 +72,14 @@ it("a reminder includes its customer's details, and an update changes only the f
   expect((await wangLei.get(API)).data.reminders[0]).toMatchObject({ customer_name: null, phone: null });
 });
 
-it("a reminder is visible by scope, and colleagues without permission can't delete it", async () => {
+it('a reminder is visible by scope, and colleagues need permission to delete it', async () => {
   const { id } = await add('2026-02-02 14:30');
-  expect((await company.as(people.liNa).delete(`${API}/${id}`)).status).toBe(404);
-  expect((await company.as(people.chenGang).delete(`${API}/${id}`)).status).toBe(403);
-  expect((await wangLei.delete(`${API}/${id}`)).status).toBe(200);
+  const [liNa, chenGang] = [company.as(people.liNa), company.as(people.chenGang)];
+  expect((await liNa.delete(`${API}/${id}`)).status).toBe(404);
+  expect((await chenGang.delete(`${API}/${id}`)).status).toBe(403);
+  const { data: own } = await chenGang.post(API, { reminder_time: '2026-02-02' });
+  expect((await chenGang.delete(`${API}/${own.id}`)).status).toBe(200);
+  expect((await company.as(people.kashgarOwner).delete(`${API}/${id}`)).status).toBe(200);
+  expect((await chenGang.get(API)).data.reminders).toEqual([]);
   expect((await wangLei.post(API, { reminder_time: '下周' })).status).toBe(400);
 });

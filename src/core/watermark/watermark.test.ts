@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
@@ -43,7 +43,7 @@ it.each([
   expect(await getWatermarkConfig()).toEqual(config);
 });
 
-it('settings are cached, reloaded on demand, and never requested offline', async () => {
+it('settings are cached for five minutes, reloaded on demand, and never requested offline', async () => {
   await signInOnPhone(company, '13900000005');
   company.setSetting('watermark_config', { appEnabled: true });
   const asked = () => company.requests.filter(({ path }) => path === PATH).length;
@@ -51,9 +51,13 @@ it('settings are cached, reloaded on demand, and never requested offline', async
   for (const force of [false, false, true])
     expect(await getWatermarkConfig(force)).toMatchObject({ appEnabled: true });
   expect(asked() - before).toBe(2);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await getWatermarkConfig();
+  expect(asked() - before).toBe(3);
   await setAppMode('offline');
   expect(await getWatermarkConfig(true)).toBeNull();
-  expect(asked() - before).toBe(2);
+  expect(asked() - before).toBe(3);
 });
 
 const DAY = todayKey();

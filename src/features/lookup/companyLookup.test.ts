@@ -70,9 +70,11 @@ describe('in the network edition', () => {
     },
   );
 
-  it('reports a missing network connection', async () => {
+  it('reports a missing network connection without sending a request', async () => {
+    const before = company.requests.length;
     setReachability(false);
     await expect(fetchCompanyInfo('昆仑')).rejects.toThrow('当前无网络连接');
+    expect(company.requests.length).toBe(before);
   });
 });
 

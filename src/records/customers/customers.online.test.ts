@@ -9,6 +9,7 @@ import { clearNetCustomersCache } from '@/records/base/answers/networkListCache'
 import type { CustomerFile } from '@/records/base/types';
 import { changeCustomerFiles, getCustomerBills, saveCustomerBills } from '@/records/files/customerFiles';
 import '@/records/files/photoParts';
+import { presentId } from '@/records/queue';
 
 import {
   addLocalCustomer,
@@ -333,21 +334,19 @@ describe('without a reliable network', () => {
     expect(await onBackend(body.shopSignName)).toHaveLength(2);
   });
 
-  it('sends two identical visits once each despite a lost answer', async () => {
+  it('sends two identical visits once each and in order, despite a lost answer', async () => {
     const name = newName();
     await company.offline();
     const { id } = await addLocalCustomer({ shop_sign_name: name });
-    await addLocalVisit(id, { visitType: '实地拜访', content: '甲' });
-    await addLocalVisit(id, { visitType: '实地拜访', content: '甲' });
+    const first = await addLocalVisit(id, { visitType: '实地拜访', content: '甲' });
+    const second = await addLocalVisit(id, { visitType: '实地拜访', content: '甲' });
     await company.online();
     company.faults.dropAnswer('POST /api/v1/customer-timeline', 1);
     expect(await flushPendingCustomerOps()).toEqual({ total: 3, done: 1, failed: 2 });
     expect(await getLocalVisits(id)).toHaveLength(2);
     expect(await flushPendingCustomerOps()).toEqual({ total: 2, done: 2, failed: 0 });
-    expect((await entriesOf((await onBackend(name))[0]!.id)).map(({ content }) => content)).toEqual([
-      '甲',
-      '甲',
-    ]);
+    const entries = await entriesOf((await onBackend(name))[0]!.id);
+    expect(entries.map((entry) => entry.id)).toEqual([second, first].map(presentId));
   });
 
   it('retries a save answered with HTTP 200 but a "too many requests" error', async () => {

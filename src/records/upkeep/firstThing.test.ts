@@ -1,8 +1,15 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 
 import { companyForTests, restartApp, signInOnPhone } from '@/core/testing';
+import type { CustomerFile } from '@/records/base/types';
 import { addLocalCustomer, addLocalVisit, flushPendingCustomerOps } from '@/records/customers';
-import { addLocalOutcallCustomer, flushPendingLeadOps, getLocalOutcallCustomers } from '@/records/leads';
+import { changeCustomerFiles } from '@/records/files/customerFiles';
+import {
+  addLocalOutcallCustomer,
+  flushPendingLeadOps,
+  getLocalOutcallCustomers,
+  saveLeadFollowup,
+} from '@/records/leads';
 
 const company = await companyForTests();
 const ME = '13900000005';
@@ -17,6 +24,9 @@ beforeEach(async () => {
   first.visit = await addLocalVisit(first.customer, { visitType: '电话拜访', content: '见到经理' });
   await addLocalOutcallCustomer({ name: '天山' });
   first.lead = (await getLocalOutcallCustomers())[0]!.id;
+  const bill = { id: `bill ${first.lead}`, file_name: 'a.jpg', file_uri: 'data:image/jpeg;base64,/9j/4A' };
+  await changeCustomerFiles(first.customer, 'bill', { added: [bill as CustomerFile] });
+  await saveLeadFollowup({ id: `call ${first.lead}`, customer_id: first.lead, content: '未接' }, {});
   company.faults.clear();
   await flushPendingCustomerOps();
   await flushPendingLeadOps();
@@ -42,7 +52,11 @@ it.each<[string, (app: Stores) => Promise<unknown>, unknown]>([
     ({ getLocalVisits }) => getLocalVisits(first.customer),
     [{ content: '见到经理' }],
   ],
-  ["reading a customer's bills", ({ readCustomerFiles }) => readCustomerFiles(first.customer, 'bill'), []],
+  [
+    "reading a customer's bills",
+    ({ readCustomerFiles }) => readCustomerFiles(first.customer, 'bill'),
+    [{ file_name: 'a.jpg' }],
+  ],
   [
     'changing a customer',
     async ({ updateLocalCustomer, getLocalCustomer }) => {
@@ -72,7 +86,7 @@ it.each<[string, (app: Stores) => Promise<unknown>, unknown]>([
   [
     "reading a lead's follow-ups",
     ({ readNetLeadFollowups }) => readNetLeadFollowups(first.lead),
-    { isWhole: true },
+    { followups: [{ content: '未接' }] },
   ],
   [
     "setting a lead's position",

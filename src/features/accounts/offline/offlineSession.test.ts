@@ -14,7 +14,7 @@ const user = (name: string) => ({ phone: PHONE, username: name, display_name: na
 
 beforeEach(() => store({ app_mode: 'offline' }));
 
-it('signs in under the name known for the phone number if the stored one is a placeholder', async () => {
+it('signs in under the name last used, or if that is a placeholder, the one known for the number', async () => {
   await createOfflineUser({ id: '1', username: PHONE, display_name: '王磊' });
   store({ offline_username: '离线用户' });
   expect(await signInOffline(PHONE)).toEqual(user('王磊'));
@@ -26,6 +26,8 @@ it('signs in under the name known for the phone number if the stored one is a pl
     isOfflineMode: 'true',
   });
   expect(await restoreOfflineUser()).toEqual(user('王磊'));
+  store({ offline_username: '王小磊' });
+  expect(await signInOffline(PHONE)).toEqual(user('王小磊'));
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { groups, people } from '~server/company/seed/people';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
 import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
@@ -99,7 +100,7 @@ describe('in the offline edition', () => {
     expect(shown[0]!.phones.filter((phone) => /^139\d{8}$/.test(phone))).toHaveLength(20);
   });
 
-  it.each([{ keyword: '88' }, { route: '其他地区' }])(
+  it.each([{ keyword: '+86 139 0001 00' }, { route: '其他地区' }])(
     'shows the first results for %o before everything is decrypted',
     async (filter) => {
       await addLocalCustomers(
@@ -467,7 +468,7 @@ describe('with the backend', () => {
     company.setSetting('floating_filter_scope', 'all');
   });
 
-  it("uses the cached user while the backend's answer is pending", async () => {
+  it("uses the cached user until the backend answers, then the user's new group", async () => {
     await writeCreatorFilter({ ...emptyFilter(), scope: 'self' });
     const release = company.faults.hold('GET /api/v1/user/me');
     const list = await opened();
@@ -475,7 +476,11 @@ describe('with the backend', () => {
     expect(own).toBeGreaterThan(0);
     await list.choosePeople({ ...emptyFilter(), scope: 'group' });
     expect(list.current().total).toBeGreaterThan(own);
+    company.db.update('users', SALESMAN, { group_id: groups.county });
+    onTestFinished(() => void company.db.update('users', SALESMAN, { group_id: groups.city }));
     release();
+    const owners = () => list.matchingIds().map((id) => list.recordOf({ id } as never)!.ownerUserId);
+    await eventually(() => expect(owners()).toContain(people.chenGang));
   });
 });
 

@@ -147,6 +147,8 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
     const name = String(row?.shop_sign_name || row?.company_name || '');
     if (!row || isNoCustomer(cells, name)) continue;
     if (holdsTitles(cells, name)) throw new ImportRefusal('列名不止一行，请整理为一行');
+    // Below an office's list, "备注" or "联系人" may stand in the column of names, with a text beside it.
+    if (listKind === 'list' && isTitle(name)) continue;
     if (kind === 'csv' && !name) {
       unnamedCount += 1;
       continue;

@@ -514,7 +514,7 @@ describe('in the offline edition', () => {
       row.split('|'),
     );
     const list = await writeSpreadsheet([{ name: '表', rows }]);
-    expect(await importFile('a.xlsx', list)).toMatchObject({ errorCount: 0 });
+    expect(await importFile('a.xlsx', list)).toMatchObject({ successCount: 2 });
   });
 
   it('skips column titles that are repeated on each page', async () => {

@@ -359,9 +359,11 @@ describe('in the network edition', () => {
   it("doesn't open the offline edition's customer that a restored lead refers to", async () => {
     await saveLocalCustomers([{ id: 'local_1', shop_sign_name: '甲' }]);
     const lead = { ...named(await listWith({ name: '甲' }), '甲'), converted_to: 'local_1' };
-    await handleConvertToFormal(lead, (params) => expect(params).toEqual({ convertFrom: lead.id }));
-    agree();
+    const openForm = vi.fn();
+    await handleConvertToFormal(lead, openForm);
     expect(lastAlert()).toContain('离线版');
+    agree();
+    expect(openForm.mock.calls).toEqual([[{ convertFrom: lead.id }]]);
   });
 
   it("doesn't offer to convert a lead that a colleague has already converted", async () => {

@@ -51,7 +51,7 @@ it("rings only for the user's own reminders, and not once their customer is dele
   expect(await ringing()).toEqual([]);
 });
 
-it('in the offline edition, deleting a customer removes its notifications and calendar events', async () => {
+it('offline, deleting a customer removes its reminders, notifications and calendar events', async () => {
   await setAppMode('offline');
   const [{ id }, { id: other }] = [
     await addLocalCustomer({ shop_sign_name: '昆仑酒店' }),
@@ -65,6 +65,7 @@ it('in the offline edition, deleting a customer removes its notifications and ca
   }
   expect(await ringing()).toEqual(['去 天山', '去 昆仑']);
   await deleteCustomer(id);
+  expect((await readReminders()).map(({ customer_id }) => customer_id)).toEqual([other]);
   expect((await notifications.scheduled()).map(({ body }) => body.split('\n')[0])).toEqual(['去 天山']);
   expect([...calendarBook.events.values()].map(({ title }) => title)).toEqual([
     expect.stringContaining(other),

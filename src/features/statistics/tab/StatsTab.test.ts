@@ -6,13 +6,14 @@ import { readSpreadsheet, recordsOf, titlesOf } from '@/core/exchange/spreadshee
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { handOverFilter } from '@/features/customers';
 import { CustomerList } from '@/features/customers/list/CustomerList';
 import { clipboard } from '@/platform/clipboard/index.node';
 import { readBytes } from '@/platform/fileSystem';
 import { keyValue } from '@/platform/keyValue';
 import { shareSheet } from '@/platform/share/index.node';
+import * as customerStore from '@/records/customers';
 import {
   addLocalCustomer,
   addLocalVisit,
@@ -28,7 +29,7 @@ import { addLocalReminder } from '@/records/reminders';
 import { type DialogRequest, registerDialogListener } from '@/ui/dialogs';
 
 import { statusTotal } from '../counting/statusStats';
-import type { StatsTab } from './StatsTab';
+import { StatsTab } from './StatsTab';
 import { at, onThursday, openedTab, visit } from './testing';
 import { VisitActions } from './visits/VisitActions';
 
@@ -89,7 +90,7 @@ describe('offline', () => {
     reads.mockRestore();
   });
 
-  it('counts customers and shows their phone numbers right after a restart', async () => {
+  it('counts customers before they are decrypted, then shows their phone numbers', async () => {
     const many = Array.from({ length: 150 }, (_, index) => ({
       id: `local_${index}`,
       status: '有意向',
@@ -97,11 +98,15 @@ describe('offline', () => {
     }));
     await saveLocalCustomers(many);
     resetMemoryCaches();
-    const { tab } = await openedTab();
-    expect(tab.current()).toMatchObject({
-      statusStats: { interested: 1 },
-      groups: [{ visits: [{ phone: '139' }] }],
+    const tab = new StatsTab();
+    // The customers are only decrypted once they are counted.
+    const { readCustomerList } = customerStore;
+    vi.spyOn(customerStore, 'readCustomerList').mockImplementationOnce(async (...wanted) => {
+      await eventually(() => expect(tab.current().statusStats.interested).toBe(1));
+      return readCustomerList(...wanted);
     });
+    await tab.handleFocus();
+    expect(tab.current().groups).toMatchObject([{ visits: [{ phone: '139' }] }]);
   });
 
   it("shows a visit added meanwhile, and never shares yesterday's figures as today's", async () => {

@@ -5,7 +5,7 @@ import type { LeadFollowup } from '@/records/base/leadTypes';
 import { answerOrLast, changeAnswers, lastAnswer } from '@/records/base/answers/lastAnswers';
 import { forgetAnswers } from '@/records/base/answers/lateAnswers';
 import { acceptedData, isRefusal, patientRequestOptions, requestOptions } from '@/records/base/requests';
-import { isPendingId, presentId } from '@/records/queue';
+import { isPendingId, presentId, recordIdsRead } from '@/records/queue';
 import { fromServerFollowupType } from '@/records/vocabulary/followupTypes';
 
 import { leadPath } from '../store/onBackend';
@@ -44,6 +44,7 @@ export async function readNetLeadFollowups(
   given: string,
   { hasOwn = false, now = false, waits = false }: FollowupReading & { hasOwn?: boolean } = {},
 ): Promise<{ followups: LeadFollowup[]; isWhole: boolean }> {
+  await recordIdsRead();
   const leadId = presentId(trimmedText(given));
   if (!leadId || isPendingId(leadId)) return { followups: [], isWhole: true };
   const ask = () => listNetFollowups(leadId).catch(noneIfRefused);

@@ -1,5 +1,5 @@
 import { groups, people, teams } from '~server/company/seed/people';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
@@ -94,17 +94,24 @@ it('offers the names stored on the phone in the offline edition', async () => {
 describe('the company settings of the filter button', () => {
   const setPages = (pages: object) => company.setSetting('floating_filter_pages', pages);
 
-  it('are requested once for concurrent reads and stay cached when the backend fails', async () => {
+  it('are requested at most once a minute, and stay cached when the backend fails', async () => {
     await signInOnPhone(company, people.wangLei);
     company.setSetting('floating_filter_scope', 'team');
     setPages({ stats: false });
     const [config] = await Promise.all([getFloatingFilterConfig(), getFloatingFilterConfig()]);
     expect(config).toEqual({ enabled: true, scope: 'team', pages: { stats: false } });
     expect([isPageEnabled(config, 'stats'), isPageEnabled(config, 'customer')]).toEqual([false, true]);
-    expect(company.requests.filter(({ path }) => path === '/api/v1/settings')).toHaveLength(1);
+    const asked = () => company.requests.filter(({ path }) => path === '/api/v1/settings').length;
+    expect(asked()).toBe(1);
 
     company.faults.refuse('GET /api/v1/settings');
-    expect(await getFloatingFilterConfig(true)).toBe(config);
+    vi.useFakeTimers({ toFake: ['Date'] });
+    for (const requests of [1, 2]) {
+      vi.advanceTimersByTime(45_000);
+      expect(await getFloatingFilterConfig()).toBe(config);
+      expect(asked()).toBe(requests);
+    }
+    vi.useRealTimers();
     await setAppMode('offline');
     expect(await getFloatingFilterConfig()).toEqual({ enabled: true, scope: 'all' });
   });

@@ -425,7 +425,7 @@ describe('in the network edition', () => {
     expect(await getLocalCustomers()).toHaveLength(length + 1);
   });
 
-  it('merging an archive updates one customer, even if a colleague has the same one', async () => {
+  it("merging an archive updates the user's own customer, not a colleague's identical one", async () => {
     const shop = { shopSignName: '新月粮油', contactPhone: '1' };
     for (const owner of [people.kashgarOwner, people.wangLei])
       await company.as(owner).post('/api/v1/customers', shop);
@@ -441,6 +441,8 @@ describe('in the network edition', () => {
     await handleImportZIP(screen);
     await press('合并（同名更新）');
     expect(said()).toContain('更新：1');
+    const updated = (await getLocalCustomers()).filter(({ remark }) => remark === '新');
+    expect(updated).toMatchObject([{ shop_sign_name: '新月粮油', ownerUserId: people.kashgarOwner }]);
   });
 
   it('uploads the branches of an offline archive once, even after a phone number was corrected', async () => {

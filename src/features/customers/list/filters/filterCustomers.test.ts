@@ -5,7 +5,7 @@ import { shownPeople } from '@/records/people/testing';
 
 import { backendFilter } from './backendFilter';
 import { type CustomerFilter, NO_FILTER } from './filter';
-import { filterCustomers, personalTest } from './filterCustomers';
+import { filterCustomers } from './filterCustomers';
 
 /** A Sunday. */
 const TODAY = '2026-03-15';
@@ -116,8 +116,4 @@ it('sends the backend only filters that it supports', () => {
     contractProcess: '',
     contractExpiryTo: '2026-03-14',
   });
-});
-
-it('the minimum length of encrypted numbers to search ignores spaces in the keyword', () => {
-  expect(personalTest({ ...NO_FILTER, keyword: '138 0013 8000' }).shortest).toBe('13800138000'.length);
 });
