@@ -71,7 +71,7 @@ function routesFor<Known>(access: Access) {
 
 /**
  * Functions that define routes: `signedIn.get('/api/v1/teams/:teamId/groups', ({ company, user, params }) =>
- * data)`. The handler's result, or what its promise resolves to, is requestOptions as `data`; `undefined` becomes null.
+ * data)`. The handler's result, or what its promise resolves to, is sent as `data`; `undefined` becomes null.
  * To reject the request, throw a `Refusal`.
  */
 export const signedIn = routesFor<Caller>('signedIn');

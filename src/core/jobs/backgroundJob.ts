@@ -18,7 +18,7 @@ export interface JobSchedule {
 export type JobOccasion = 'start' | 'interval' | 'foreground' | 'network' | 'signIn';
 
 /** Occasions that start another run if one is in progress, since that may have begun too early for them. */
-const MADE_UP: readonly JobOccasion[] = ['network', 'signIn'];
+const RERUN_FOR: readonly JobOccasion[] = ['network', 'signIn'];
 
 /**
  * Runs a job on its schedule until the returned function is called. Only one run at a time: others are skipped
@@ -36,7 +36,7 @@ export function startBackgroundJob(
   let missed: JobOccasion | null = null;
 
   const run = async (occasion: JobOccasion) => {
-    if (running && MADE_UP.includes(occasion)) missed = occasion;
+    if (running && RERUN_FOR.includes(occasion)) missed = occasion;
     if (stopped || running || Date.now() - lastBegan < (schedule.minimumGapMs ?? 0)) return;
     running = true;
     lastBegan = Date.now();

@@ -1,7 +1,7 @@
 import type { ViewStyle } from 'react-native';
 import { colors, space } from './theme';
 
-/** Layout styles that screens often pass to `Screen` by name. */
+/** Layout styles that `Screen` accepts by name. Offered to features; none passes one. */
 const utilityStyles = {
   padded: { padding: space.l },
   gap: { gap: space.m },
