@@ -11,12 +11,9 @@ type ChipProps = {
   selected?: boolean;
   onPress?: () => void;
   onLongPress?: () => void;
-  /** Adds a remove button. The chip itself then can't be pressed. */
-  onRemove?: () => void;
   /** Colours while selected; blue by default. */
   colors?: ColorPair;
   dot?: string;
-  count?: number;
   icon?: IconName;
   disabled?: boolean;
   /** Lets the chip grow to fill its row. */
@@ -34,10 +31,8 @@ export function Chip({
   selected,
   onPress,
   onLongPress,
-  onRemove,
   colors: own,
   dot,
-  count,
   icon,
   disabled,
   fill,
@@ -58,11 +53,6 @@ export function Chip({
       >
         {label}
       </Text>
-      {count != null && (
-        <Text variant="small" color={selected ? text : colors.textMuted}>
-          {count}
-        </Text>
-      )}
     </>
   );
   const ground = selected && { backgroundColor: chosen.bg, borderColor: own ? own.text : chosen.bg };
@@ -85,14 +75,7 @@ export function Chip({
   }
   return (
     <View style={styles.touch}>
-      <View style={[styles.chip, ground]}>
-        {content}
-        {onRemove && (
-          <Touchable onPress={onRemove} aria-label={`移除${label}`} hitSlop={space.m} style={styles.remove}>
-            <Icon name="xmark" size={12} color={text} />
-          </Touchable>
-        )}
-      </View>
+      <View style={[styles.chip, ground]}>{content}</View>
     </View>
   );
 }
@@ -102,7 +85,6 @@ export type ChipOption<Value extends string> = {
   label: string;
   colors?: ColorPair;
   dot?: string;
-  count?: number;
   icon?: IconName;
 };
 
@@ -195,7 +177,6 @@ const styles = StyleSheet.create({
   close: { columnGap: NARROW_GAP },
   dimmed: { opacity: 0.5 },
   label: { flexShrink: 1 },
-  remove: { marginRight: -2 },
   wrapped: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.s },
   scroller: { flexGrow: 0 },
   row: { gap: space.s },

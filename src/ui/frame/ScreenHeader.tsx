@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
-import { CountBadge } from '../basics/badges';
 import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors, fixed, hues, iconSize, MIN_TOUCH_SIZE, space } from '../basics/theme';
@@ -19,15 +18,11 @@ export type HeaderAction = {
   disabled?: boolean;
   busy?: boolean;
   color?: string;
-  /** Number of pending items, shown as a badge. */
-  count?: number;
 };
 
 export type ScreenHeaderProps = {
   title: string;
   subtitle?: string;
-  /** How many entries the screen shows. */
-  count?: number;
   /** After the title: badges. */
   beside?: ReactNode;
   onBack?: () => void;
@@ -52,7 +47,6 @@ const EDGE = space.xs;
 export function ScreenHeader({
   title,
   subtitle,
-  count,
   beside,
   onBack,
   onCancel,
@@ -83,11 +77,6 @@ export function ScreenHeader({
             <Text variant="title" color={text} numberOfLines={1} role="heading" style={styles.title}>
               {title}
             </Text>
-            {count != null && (
-              <Text variant="small" color={blue ? text : colors.textMuted}>
-                {count}
-              </Text>
-            )}
             {!!beside && <View style={styles.beside}>{beside}</View>}
           </View>
           {!!subtitle && (
@@ -136,7 +125,7 @@ export function ToolRow({
 }
 
 function HeaderButton({ action, color }: { action: HeaderAction; color?: string }) {
-  const { label, icon, onPress, disabled, busy, count } = action;
+  const { label, icon, onPress, disabled, busy } = action;
   const tint = action.color ?? color;
   if (!icon || action.withLabel) {
     const ink = disabled ? colors.disabled : (tint ?? hues.primary.strong);
@@ -157,22 +146,15 @@ function HeaderButton({ action, color }: { action: HeaderAction; color?: string 
     );
   }
   return (
-    <View>
-      <IconButton
-        icon={icon}
-        label={label}
-        onPress={onPress}
-        disabled={disabled}
-        busy={busy}
-        color={tint}
-        size={iconSize.button}
-      />
-      {!!count && (
-        <View style={styles.count} pointerEvents="none">
-          <CountBadge count={count} />
-        </View>
-      )}
-    </View>
+    <IconButton
+      icon={icon}
+      label={label}
+      onPress={onPress}
+      disabled={disabled}
+      busy={busy}
+      color={tint}
+      size={iconSize.button}
+    />
   );
 }
 
@@ -231,5 +213,4 @@ const styles = StyleSheet.create({
   equal: { flex: 1 },
   byLabel: { flexGrow: 1, minWidth: MIN_TOUCH_SIZE },
   labelled: { minHeight: HEIGHT, alignItems: 'center', justifyContent: 'center', gap: 2 },
-  count: { position: 'absolute', top: 2, right: 0 },
 });

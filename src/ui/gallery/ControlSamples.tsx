@@ -22,10 +22,10 @@ import {
 
 const kinds: ButtonKind[] = ['filled', 'outline', 'soft', 'text'];
 const periods = [
-  { value: 'today', label: '今日', count: 3 },
-  { value: 'tomorrow', label: '明日', count: 0 },
-  { value: 'week', label: '本周', count: 12 },
-  { value: 'month', label: '本月', count: 48 },
+  { value: 'today', label: '今日' },
+  { value: 'tomorrow', label: '明日' },
+  { value: 'week', label: '本周' },
+  { value: 'month', label: '本月' },
 ];
 const statuses = [
   { value: 'open', label: '待跟进', colors: { bg: '#DBEAFE', text: '#2563EB' }, dot: '#2563EB' },
@@ -100,7 +100,7 @@ export function ControlSamples() {
         <ChipRow multi options={statuses} value={chosen} onChange={setChosen} />
         <View style={styles.row}>
           <CycleChip options={roles} value={role} onChange={setRole} />
-          <Chip label="大客户" selected onRemove={() => {}} />
+          <Chip label="大客户" selected />
           <Chip label="停用" disabled onPress={() => {}} />
         </View>
         <View style={styles.stack}>
@@ -123,7 +123,7 @@ export function ControlSamples() {
         <View style={styles.row}>
           <StatTile label="待跟进" value={42} color={fixed.blue} onPress={() => {}} />
           <StatTile label="累计签约" value={17} color={fixed.green} icon="handshake" />
-          <StatTile label="里程" value="1286.5" unit="公里" />
+          <StatTile label="里程" value="1286.5" />
         </View>
         <View style={styles.row}>
           <StatTile look="edge" label="今日拨打" value={36} color={hues.primary.bright} />

@@ -71,7 +71,6 @@ export function ListSamples() {
           label="地址"
           value="新疆维吾尔自治区喀什地区疏勒县某某路某某小区 1 号楼底商"
           icon="location-dot"
-          copy
         />
         <Row label="法人" value="" />
       </Section>
@@ -84,7 +83,7 @@ export function ListSamples() {
         <Row label="清空本地数据" onPress={() => {}} />
       </Section>
       <Section title="人员" icon="user-tag">
-        <PickList inline items={people} selected={person} onChange={setPerson} search="搜索姓名" />
+        <PickList inline items={people} selected={person} onChange={setPerson} />
       </Section>
       <Timeline
         entries={[

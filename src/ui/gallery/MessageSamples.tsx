@@ -127,7 +127,7 @@ export function MessageSamples() {
       )}
       {open === 'list' && (
         <CardDialog title="选择县市" onClose={close} ownScroll>
-          <PickList items={towns} selected={town} onChange={setTown} multi search="搜索县市" />
+          <PickList items={towns} selected={town} onChange={setTown} multi />
         </CardDialog>
       )}
       {open === 'busy' && <BusyCover text="正在导出…" hint="请不要关闭应用" />}

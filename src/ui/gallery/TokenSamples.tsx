@@ -24,7 +24,7 @@ const tones = Object.keys(hues) as Tone[];
 
 const headerActions: HeaderAction[] = [
   { label: '日历', icon: 'calendar-days', onPress: () => {} },
-  { label: '消息', icon: 'bell', onPress: () => {}, count: 3 },
+  { label: '消息', icon: 'bell', onPress: () => {} },
   { label: '新建', icon: 'plus', onPress: () => {} },
   { label: '清理', icon: 'trash-can', onPress: () => {} },
   { label: '设置', icon: 'gear', onPress: () => {} },
@@ -38,7 +38,7 @@ export function TokenSamples() {
         onBack={() => {}}
         actions={[{ label: '保存', onPress: () => {}, disabled: true }]}
       />
-      <ScreenHeader title="消息中心" count={12} onBack={() => {}} actions={headerActions.slice(0, 3)} />
+      <ScreenHeader title="消息中心" onBack={() => {}} actions={headerActions.slice(0, 3)} />
       <ScreenHeader title="我的提醒" onBack={() => {}} actions={headerActions} />
       <ScreenHeader title="拨打统计" tone="blue" onBack={() => {}} actions={headerActions.slice(0, 1)} />
       <Section title="文字" icon="pen">

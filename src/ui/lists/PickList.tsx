@@ -1,12 +1,9 @@
-import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { Badge } from '../basics/badges';
-import { Icon, type IconName } from '../basics/Icon';
+import { Icon } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors, hues, radius, space } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
-import { SearchBox } from '../controls/SearchBox';
 import { EmptyState } from './EmptyState';
 import { List } from './List';
 import { CheckMark } from './ListCard';
@@ -18,9 +15,6 @@ export type PickItem = {
   detail?: string;
   /** One unless given. */
   detailLines?: number;
-  /** A small grey badge at the right. */
-  tag?: string;
-  icon?: IconName;
 };
 
 export type PickListProps = {
@@ -29,8 +23,6 @@ export type PickListProps = {
   onChange: (selected: string[]) => void;
   /** Allows several selected items; otherwise a new choice replaces the current one. */
   multi?: boolean;
-  /** Placeholder of a search field that narrows the list. */
-  search?: string;
   emptyText?: string;
   /** Draws all rows without scrolling, for a page that scrolls as a whole. */
   inline?: boolean;
@@ -44,13 +36,10 @@ export function PickList({
   selected,
   onChange,
   multi,
-  search,
   emptyText = '没有匹配的选项',
   inline,
   opens,
 }: PickListProps) {
-  const [query, setQuery] = useState('');
-  const shown = filterItems(items, query);
   const press = (value: string) => {
     if (!multi) onChange([value]);
     else
@@ -70,20 +59,15 @@ export function PickList({
   const empty = <EmptyState icon="magnifying-glass" title={emptyText} />;
   return (
     <View style={!inline && styles.shrink}>
-      {!!search && (
-        <View style={[styles.search, inline && styles.narrow]}>
-          <SearchBox value={query} onChange={setQuery} placeholder={search} />
-        </View>
-      )}
       {inline ? (
-        shown.length ? (
-          shown.map(row)
+        items.length ? (
+          items.map(row)
         ) : (
           empty
         )
       ) : (
         <List
-          data={shown}
+          data={items}
           keyExtractor={(item) => item.value}
           renderItem={({ item }) => row(item)}
           ListEmptyComponent={empty}
@@ -93,12 +77,6 @@ export function PickList({
       )}
     </View>
   );
-}
-
-function filterItems(items: readonly PickItem[], query: string): readonly PickItem[] {
-  const wanted = query.trim().toLowerCase();
-  if (!wanted) return items;
-  return items.filter(({ label, detail = '' }) => `${label}\n${detail}`.toLowerCase().includes(wanted));
 }
 
 type PickRowProps = {
@@ -113,7 +91,7 @@ type PickRowProps = {
 };
 
 export function PickRow({ item, selected, multi, narrow, opens, badge, onPress }: PickRowProps) {
-  const { value, label, detail, detailLines = 1, tag, icon } = item;
+  const { value, label, detail, detailLines = 1 } = item;
   return (
     <Touchable
       role={opens ? 'button' : multi ? 'checkbox' : 'radio'}
@@ -124,7 +102,6 @@ export function PickRow({ item, selected, multi, narrow, opens, badge, onPress }
       style={[styles.row, narrow && styles.narrow, selected && styles.selected]}
       pressedStyle={styles.pressed}
     >
-      {icon && <Icon name={icon} color={hues.primary.bright} aligned />}
       <View style={styles.texts}>
         <Text numberOfLines={1}>{label}</Text>
         {!!detail && (
@@ -133,11 +110,6 @@ export function PickRow({ item, selected, multi, narrow, opens, badge, onPress }
           </Text>
         )}
       </View>
-      {!!tag && (
-        <View style={styles.tag}>
-          <Badge label={tag} />
-        </View>
-      )}
       {selected && badge && (
         <Text variant="small" color={hues.primary.strong}>
           {badge}
@@ -150,7 +122,6 @@ export function PickRow({ item, selected, multi, narrow, opens, badge, onPress }
 
 const styles = StyleSheet.create({
   shrink: { flexShrink: 1 },
-  search: { paddingHorizontal: space.l, paddingBottom: space.s },
   row: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -161,6 +132,5 @@ const styles = StyleSheet.create({
   narrow: { paddingHorizontal: space.s },
   selected: { backgroundColor: hues.primary.tint, borderRadius: radius.badge },
   pressed: { backgroundColor: colors.pressed },
-  tag: { maxWidth: '40%', overflow: 'hidden' },
   texts: { flex: 1, paddingVertical: space.xs },
 });

@@ -5,8 +5,6 @@ import { Icon, type IconName } from '../basics/Icon';
 import { Text } from '../basics/Text';
 import { colors, hues, MIN_TOUCH_SIZE, radius, space, type Tone } from '../basics/theme';
 import { Touchable } from '../basics/Touchable';
-import { IconButton } from '../controls/Button';
-import { copyWithToast } from '../feedback/copy';
 
 type SectionProps = {
   title?: string;
@@ -73,8 +71,6 @@ type RowProps = {
   lines?: number;
   /** Colour of a value that is a status, such as on or off. */
   tone?: Tone;
-  /** Copies the value; a text replaces "已复制". */
-  copy?: boolean | string;
   /** Makes the row a menu entry with an arrow. */
   onPress?: () => unknown;
   /** Text below the label of a menu entry. */
@@ -140,7 +136,6 @@ function ValueRow({
   value,
   lines,
   tone,
-  copy,
   onValuePress,
   right,
 }: RowProps) {
@@ -171,15 +166,6 @@ function ValueRow({
         </Touchable>
       ) : (
         <View style={styles.value}>{text}</View>
-      )}
-      {!!copy && (
-        <IconButton
-          icon="copy"
-          tone="primary"
-          label={`复制${label}`}
-          size={16}
-          onPress={() => copyWithToast(String(value), copy === true ? undefined : copy)}
-        />
       )}
       {right}
     </View>

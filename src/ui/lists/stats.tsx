@@ -13,8 +13,6 @@ type StatTileProps = {
   /** Colour of the value; the label stays grey. */
   color?: string;
   icon?: IconName;
-  /** Small unit after the value, for example "公里". */
-  unit?: string;
   onPress?: () => unknown;
   /** *edge*: a white card with a coloured left edge. *headline*: the same with its label on top, four to a row. */
   look?: 'plain' | 'edge' | 'headline';
@@ -29,7 +27,6 @@ export function StatTile({
   value,
   color = colors.text,
   icon,
-  unit,
   onPress,
   look = 'plain',
 }: StatTileProps) {
@@ -39,16 +36,9 @@ export function StatTile({
   const content = (
     <>
       {look !== 'plain' && <Stripe color={color} />}
-      <View style={styles.figure}>
-        <Text variant="figure" color={color} numberOfLines={1} style={[styles.value, isLong && styles.long]}>
-          {value}
-        </Text>
-        {!!unit && (
-          <Text variant="caption" color={colors.textMuted} numberOfLines={1}>
-            {unit}
-          </Text>
-        )}
-      </View>
+      <Text variant="figure" color={color} numberOfLines={1} style={[styles.value, isLong && styles.long]}>
+        {value}
+      </Text>
       <View style={styles.label}>
         {icon && <Icon name={icon} size={12} color={color} />}
         <Text
@@ -65,7 +55,7 @@ export function StatTile({
   );
   if (!onPress) return <View style={[styles.tile, edge]}>{content}</View>;
   return (
-    <Touchable onPress={onPress} aria-label={`${label} ${value}${unit ?? ''}`} style={[styles.tile, edge]}>
+    <Touchable onPress={onPress} aria-label={`${label} ${value}`} style={[styles.tile, edge]}>
       {content}
     </Touchable>
   );
@@ -135,8 +125,7 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
   },
   headline: { flexDirection: 'column-reverse', alignItems: 'center', paddingLeft: space.xs, paddingRight: 0 },
-  figure: { flexDirection: 'row', alignItems: 'baseline', gap: space.xs, maxWidth: '100%' },
-  value: { flexShrink: 1 },
+  value: { maxWidth: '100%' },
   long: { fontSize: textStyles.title.fontSize },
   label: { flexDirection: 'row', alignItems: 'center', gap: space.xs, maxWidth: '100%' },
   labelText: { flexShrink: 1 },
