@@ -6,14 +6,12 @@ import type { Download, DownloadOptions, UploadAnswer, UploadOptions, UploadPart
 export async function uploadFiles(
   url: string,
   parts: UploadPart[],
-  { fields = {}, headers, onProgress, signal }: UploadOptions = {},
+  { fields = {}, headers, signal }: UploadOptions = {},
 ): Promise<UploadAnswer> {
   const form = new FormData();
-  let totalBytes = 0;
   for (const { uri, field, fileName, type } of parts) {
-    const bytes = await readBytes(uri);
-    totalBytes += bytes.length;
-    form.append(field, new Blob([bytes as Uint8Array<ArrayBuffer>], { type }), fileName);
+    const bytes = (await readBytes(uri)) as Uint8Array<ArrayBuffer>;
+    form.append(field, new Blob([bytes], { type }), fileName);
   }
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
 
@@ -27,7 +25,6 @@ export async function uploadFiles(
       headers,
       signal: AbortSignal.any(signals),
     });
-    onProgress?.({ sentBytes: totalBytes, totalBytes });
     return { status: response.status, body: await response.text() };
   } catch (error) {
     throw withUserMessage(error);
@@ -35,11 +32,6 @@ export async function uploadFiles(
     waiting.end();
   }
 }
-
-export const uploadFile = (
-  url: string,
-  { uri, field, fileName, type, ...options }: UploadPart & UploadOptions,
-) => uploadFiles(url, [{ uri, field, fileName, type }], options);
 
 export const downloadFile = (url: string, uri: string, options: DownloadOptions = {}): Download =>
   downloadTo({ openWriter, moveFile, removeFile }, url, uri, options);

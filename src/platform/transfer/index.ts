@@ -43,11 +43,6 @@ export async function uploadFiles(
   return sendForm(url, form, options);
 }
 
-export const uploadFile = (
-  url: string,
-  { uri, field, fileName, type, ...options }: UploadPart & UploadOptions,
-) => uploadFiles(url, [{ uri, field, fileName, type }], options);
-
 /** Android's messages for a failed connection. */
 const NO_CONNECTION = /resolve host|connect|time(d )?out/i;
 

@@ -15,10 +15,5 @@ export async function uploadFiles(
   return sendForm(url, form, options);
 }
 
-export const uploadFile = (
-  url: string,
-  { uri, field, fileName, type, ...options }: UploadPart & UploadOptions,
-) => uploadFiles(url, [{ uri, field, fileName, type }], options);
-
 export const downloadFile = (url: string, uri: string, options: DownloadOptions = {}): Download =>
   downloadTo({ openWriter, moveFile, removeFile }, url, uri, options);

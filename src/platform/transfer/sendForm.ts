@@ -3,7 +3,7 @@ import type { UploadAnswer, UploadOptions } from './types';
 
 /** Posts a form with `XMLHttpRequest`, which reports the upload's progress on phones and in browsers. */
 export function sendForm(url: string, form: FormData, options: UploadOptions): Promise<UploadAnswer> {
-  const { fields = {}, headers = {}, onProgress, signal } = options;
+  const { fields = {}, headers = {}, signal } = options;
   for (const [name, value] of Object.entries(fields)) form.append(name, value);
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
@@ -23,10 +23,7 @@ export function sendForm(url: string, form: FormData, options: UploadOptions): P
 
     if (signal?.aborted) return aborted();
     signal?.addEventListener('abort', aborted);
-    request.upload.onprogress = ({ loaded, total }) => {
-      stallTimer.moved();
-      onProgress?.({ sentBytes: loaded, totalBytes: total });
-    };
+    request.upload.onprogress = stallTimer.moved;
     request.onprogress = stallTimer.moved;
     request.onerror = () => stop(new Error(UNREACHABLE));
     request.onload = () => {

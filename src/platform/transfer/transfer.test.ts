@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { afterEach, expect, it, vi } from 'vitest';
 
 import { documentFolder, fileInfo, listFolder, readText, writeText } from '../fileSystem/index.node';
-import { downloadFile, uploadFile, uploadFiles } from './index.node';
+import { downloadFile, uploadFiles } from './index.node';
 
 type Answer = (request: IncomingMessage, response: ServerResponse, body: string) => void;
 
@@ -56,7 +56,7 @@ it('gives up an upload after a minute without progress', async () => {
   let arrived = () => {};
   const request = new Promise<void>((resolve) => (arrived = resolve));
   const url = await serve(() => arrived());
-  const upload = uploadFile(url, part);
+  const upload = uploadFiles(url, [part]);
   const failure = expect(upload).rejects.toThrow('网络长时间没有响应');
   await request;
   vi.advanceTimersByTime(60_000);
@@ -65,7 +65,7 @@ it('gives up an upload after a minute without progress', async () => {
 
 it('says in plain words that the server can not be reached', async () => {
   await writeText(uri, 'the bill');
-  await expect(uploadFile('http://127.0.0.1:1/', part)).rejects.toThrow('网络连接失败');
+  await expect(uploadFiles('http://127.0.0.1:1/', [part])).rejects.toThrow('网络连接失败');
 });
 
 it('stores a download under its final name only when it is complete', async () => {

@@ -11,7 +11,6 @@ export interface UploadOptions {
   /** The form's text fields. */
   fields?: Record<string, string>;
   headers?: Record<string, string>;
-  onProgress?: (progress: { sentBytes: number; totalBytes: number }) => void;
   signal?: AbortSignal;
 }
 

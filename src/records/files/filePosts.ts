@@ -2,7 +2,7 @@ import { getApiBase, NOT_REACHED } from '@/core/backend/apiClient';
 import type { ReadableAnswer } from '@/core/backend/envelope';
 import { noteAnswer } from '@/core/backend/reachability';
 import { getNetToken } from '@/core/session/netToken';
-import { uploadFile } from '@/platform/transfer';
+import { uploadFiles } from '@/platform/transfer';
 import type { UploadOptions, UploadPart } from '@/platform/transfer/types';
 
 /**
@@ -35,10 +35,10 @@ function noteFile(hasPassed: boolean): void {
 
 export async function postFile(
   path: string,
-  part: UploadPart & Pick<UploadOptions, 'fields' | 'signal'>,
+  { fields, signal, ...part }: UploadPart & Pick<UploadOptions, 'fields' | 'signal'>,
 ): Promise<ReadableAnswer> {
-  const headers = await bearer();
-  const { status, body } = await uploadFile(`${getApiBase()}${path}`, { ...part, headers }).catch(
+  const options = { fields, signal, headers: await bearer() };
+  const { status, body } = await uploadFiles(`${getApiBase()}${path}`, [part], options).catch(
     (error: unknown) => {
       noteFile(false);
       throw error;
