@@ -1,5 +1,3 @@
-import { toHex } from '../crypto';
-import { randomBytes } from '../crypto/randomBytes';
 import { checkPermission, requestPermission } from '../permissions/index.web';
 import { registerDevice } from '../web/device.web';
 import { deviceStore } from '../web/deviceStore.web';
@@ -36,7 +34,7 @@ export const calendar: CalendarAccess = {
     if (!calendars.find(({ id }) => id === calendarId)?.allowsModifications) {
       throw new Error('The calendar can only be read');
     }
-    const id = toHex(randomBytes(6));
+    const id = crypto.randomUUID();
     await deviceStore.put(EVENTS, [...(await events()), { ...event, id, calendarId }]);
     return id;
   },

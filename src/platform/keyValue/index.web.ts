@@ -1,4 +1,3 @@
-import { randomBytes, toHex } from '../crypto';
 import { objectStore } from '../web/indexedDb.web';
 import { requestPersistentStorage } from '../web/lastingStorage.web';
 import type { KeyValueStore } from './types';
@@ -28,7 +27,7 @@ const LIST_OF_RECORDS = /^\[\{/;
 
 function storedForm(text: string): string | File {
   if (LIST_OF_RECORDS.test(text)) requestPersistentStorage();
-  return text.length < LONG ? text : new File([text], toHex(randomBytes(16)));
+  return text.length < LONG ? text : new File([text], crypto.randomUUID());
 }
 
 const READ_AT_ONCE = 20;

@@ -1,5 +1,3 @@
-import { toHex } from '../crypto';
-import { randomBytes } from '../crypto/randomBytes';
 import { checkPermission, requestPermission } from '../permissions/index.web';
 import { registerDevice } from '../web/device.web';
 import { deviceStore } from '../web/deviceStore.web';
@@ -75,7 +73,7 @@ export const notifications: Notifications = {
   hasPermission: () => checkPermission('notifications'),
   askPermission: () => requestPermission('notifications'),
   prepare: async () => undefined,
-  async schedule({ id = toHex(randomBytes(8)), title, body, data, at }) {
+  async schedule({ id = crypto.randomUUID(), title, body, data, at }) {
     const request = { id, title, body, data, at };
     if (at) await change((list) => [...without(id)(list), request]);
     else if (await checkPermission('notifications')) show(request);

@@ -1,5 +1,3 @@
-import { toHex } from '../crypto';
-import { randomBytes } from '../crypto/randomBytes';
 import { cacheFolder, writeBlob } from '../fileSystem/index.web';
 
 interface Choice {
@@ -23,7 +21,7 @@ export function pickFiles({ accept, multiple = false, camera = false }: Choice):
 
 /** Saves content as a new file in the cache folder and returns its address. */
 export async function intoCache(content: Blob, extension: string): Promise<string> {
-  const uri = `${cacheFolder}${toHex(randomBytes(12))}${extension}`;
+  const uri = `${cacheFolder}${crypto.randomUUID()}${extension}`;
   await writeBlob(uri, content);
   return uri;
 }
