@@ -1,18 +1,16 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 
 import { askFirstLaunchPermissions, type PermissionPrompt } from './firstLaunchPermissions';
 
 /** Asks for the permissions once, as soon as `enabled` is true. Leaving the screen ends the questions. */
 export function useFirstLaunchPermissions(enabled: boolean, skip: readonly PermissionPrompt[] = []): void {
-  const started = useRef(false);
-  const skipped = skip.join();
+  const ask = useEffectEvent((isStopped: () => boolean) => askFirstLaunchPermissions(skip, isStopped));
   useEffect(() => {
-    if (!enabled || started.current) return;
-    started.current = true;
+    if (!enabled) return;
     let stopped = false;
-    void askFirstLaunchPermissions(skipped.split(',') as PermissionPrompt[], () => stopped);
+    void ask(() => stopped);
     return () => {
       stopped = true;
     };
-  }, [enabled, skipped]);
+  }, [enabled]);
 }
