@@ -9,8 +9,8 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { secureEntries } from '@/platform/secureStore/index.node';
 
+import { ensureWebBuild, webFolder } from '../scripts/lib/builds.mjs';
 import { findChromium } from '../scripts/lib/chromium.mjs';
-import { ensureWebBuild, webFolder } from '../scripts/lib/project.mjs';
 import { serveWebBuild } from '../scripts/lib/webServer.mjs';
 import { runs } from './figures';
 

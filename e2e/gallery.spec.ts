@@ -6,12 +6,12 @@ const BUILD_MS = 300_000;
 
 // Runs the tests one after another, so that the gallery is only built once.
 test.describe.configure({ mode: 'default' });
-const project = () => import('../scripts/lib/project.mjs');
+const builds = () => import('../scripts/lib/builds.mjs');
 test.beforeAll(async () => {
   test.setTimeout(BUILD_MS);
-  await (await project()).ensureGalleryBuild();
+  await (await builds()).ensureGalleryBuild();
 });
-test.use({ build: async ({}, provide) => provide((await project()).galleryFolder) });
+test.use({ build: async ({}, provide) => provide((await builds()).galleryFolder) });
 test.beforeEach(({ openApp }) => openApp({ at: '/dev-gallery' }));
 
 /** Opens a page of the gallery, which shows every picker as used in forms and filter bars. */

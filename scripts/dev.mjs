@@ -3,7 +3,8 @@ import { spawn } from 'node:child_process';
 import http from 'node:http';
 import net from 'node:net';
 
-import { ensurePackages, freePort, liveTogether, root, startServices, tool } from './lib/project.mjs';
+import { ensurePackages, root, tool } from './lib/project.mjs';
+import { freePort, liveTogether, startServices } from './lib/services.mjs';
 import { ISOLATION } from './lib/webServer.mjs';
 
 /** A proxy for Expo's own server, which can't send the headers that SQLite needs. */

@@ -1,12 +1,7 @@
 /** `npm start`: installs and builds what has changed, then serves the browser app and the services it talks to. */
-import {
-  ensurePackages,
-  ensureWebBuild,
-  freePort,
-  liveTogether,
-  startServices,
-  webFolder,
-} from './lib/project.mjs';
+import { ensureWebBuild, webFolder } from './lib/builds.mjs';
+import { ensurePackages } from './lib/project.mjs';
+import { freePort, liveTogether, startServices } from './lib/services.mjs';
 import { serveWebBuild } from './lib/webServer.mjs';
 
 try {

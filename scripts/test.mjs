@@ -1,9 +1,10 @@
 /** `npm test`: types, lint, format, unit tests, both bundles, the Android manifest, and end-to-end tests. */
 import fs from 'node:fs';
 
+import { ensureWebBuild } from './lib/builds.mjs';
 import { findChromium } from './lib/chromium.mjs';
 import { checkPhoneCompiler } from './lib/phoneCompiler.mjs';
-import { ensurePackages, ensureWebBuild, inProject, run, tool } from './lib/project.mjs';
+import { ensurePackages, inProject, run, tool } from './lib/project.mjs';
 
 const reports = inProject('node_modules', '.cache', 'tests');
 const startedAt = Date.now();

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 
 import ts from 'typescript';
 
-import { ensurePhoneBundle, phoneBundle } from './project.mjs';
+import { ensurePhoneBundle, phoneBundle } from './builds.mjs';
 
 /** Number of places to show: enough to see which package they come from. */
 const MOST_SHOWN = 10;

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
 import vm from 'node:vm';
 
-import { phoneBundle } from '../../../scripts/lib/project.mjs';
+import { phoneBundle } from '../../../scripts/lib/builds.mjs';
 import type { Clock } from './Clock';
 import { EventEmitter, expoGlobal, type ViewMembers } from './expoGlobal';
 import { Realm } from './Realm';
