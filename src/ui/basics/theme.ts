@@ -155,11 +155,6 @@ export function expiryColors(days: number | null): ColorPair {
   return { bg: `${text}20`, text };
 }
 
-export const vehicleTones = { 油车: 'primary', 电车: 'success', 插混: 'warning' } as const satisfies Record<
-  string,
-  Tone
->;
-
 /** Buttons of message dialogs. */
 export const dialogButtonColors = {
   default: { bg: '#EFF6FF', text: '#2563EB' },

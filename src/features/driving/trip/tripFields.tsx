@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { VEHICLE_TYPES, vehicleLabel, type VehicleType } from '@/records/driving';
+import { toVehicleType, VEHICLE_TYPES, vehicleLabel, type VehicleType } from '@/records/driving';
 import { resolvePhotoUri } from '@/records/photos';
 import {
   Button,
@@ -16,14 +16,16 @@ import {
   space,
   SwitchRow,
   TextField,
-  vehicleTones,
+  type Tone,
 } from '@/ui';
 
 import { type ChangeForm, digitsOnly, type TripForm } from './tripForm';
 
 /** Fields that the sheet for a new trip and the form of a stored one have in common. */
 
-export const vehicleHue = (kind: unknown): Hue => hues[vehicleTones[vehicleLabel(kind)]];
+const vehicleTones: Record<VehicleType, Tone> = { fuel: 'primary', ev: 'success', hybrid: 'warning' };
+
+export const vehicleHue = (kind: unknown): Hue => hues[vehicleTones[toVehicleType(kind)]];
 
 export function Labelled({ label, children }: { label: string; children: ReactNode }) {
   return (
@@ -47,7 +49,7 @@ export function VehicleField({ value, change }: { value: VehicleType; change: Ch
             key={kind}
             label={vehicleLabel(kind)}
             kind={kind === value ? 'filled' : 'soft'}
-            tone={kind === value ? vehicleTones[vehicleLabel(kind)] : 'neutral'}
+            tone={kind === value ? vehicleTones[kind] : 'neutral'}
             small
             grow
             repeat
