@@ -92,6 +92,16 @@ test('asks before the back button discards a follow-up entry', async ({ page, op
   await expect(page.getByText('老板下午三点回电').first()).toBeVisible();
 });
 
+test('a tap beside the form for an appointment keeps what was typed', async ({ page, openApp }) => {
+  await openApp({ signedInAs: '13900000005', at: '/outcall-appointment' });
+  await press(page, '新建预约');
+  await field(page, '备注').fill('带上报价单');
+  await page.touchscreen.tap(10, 200);
+  await press(page, '保存预约');
+  await expectMessage(page, '请先选择要预约的客户');
+  await expect(field(page, '备注')).toHaveValue('带上报价单');
+});
+
 test('asks before the back button discards a new or edited lead', async ({ page, openApp }) => {
   await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
   const slip = async () => {

@@ -2,6 +2,7 @@ import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import { dismissKeyboard } from '@/platform/keyboard';
 import { LoadFailure } from '@/records/base/answers/Unanswered';
 import type { Lead } from '@/records/base/leadTypes';
 import {
@@ -71,6 +72,7 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
       <CardDialog
         title="新建预约"
         onClose={onClose}
+        onOutside={dismissKeyboard}
         ownScroll={isPicking}
         height={isPicking ? PICKING_HEIGHT : undefined}
         buttons={isPicking ? undefined : buttons}
