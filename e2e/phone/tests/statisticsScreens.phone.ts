@@ -30,6 +30,11 @@ test('offline: saves the share settings, the share template and the export setti
     compactMode: true,
     maxWidth: 350,
   });
+  await phone.open('/share-settings');
+  await phone.press('插入变量');
+  await phone.press('@联系人');
+  await phone.back();
+  await phone.until(() => phone.entries.get('@custom_share_text')!.endsWith('@联系人'));
 
   await phone.open('/export-settings');
   for (const label of ['清新绿', '商务黑', '显示生成信息', '保存']) await phone.press(label);

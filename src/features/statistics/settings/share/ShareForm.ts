@@ -29,10 +29,7 @@ export interface ShareFormState {
 
 const ignore = () => undefined;
 
-/**
- * State of the share settings screen. Settings are stored at once, the template on "保存" or the header's back
- * button.
- */
+/** State of the share settings screen. Settings are stored at once, the template on "保存" or on leaving. */
 export class ShareForm extends Watched<ShareFormState> {
   /**
    * Null until the user types, so that leaving neither stores an unedited text nor removes one that couldn't be

@@ -37,7 +37,11 @@ export function ShareSettingsPage() {
   const { updateSetting } = form;
 
   useEffect(() => void form.loadSettings(), [form]);
-  useOnFocus(() => void form.loadTemplate());
+  // Stores the template however the screen is left, also with the phone's back button.
+  useOnFocus(() => {
+    void form.loadTemplate();
+    return () => void form.leave();
+  });
 
   const switches = (rows: readonly SwitchRowText[]) =>
     rows.map(([field, title, hint]) => (
@@ -62,7 +66,7 @@ export function ShareSettingsPage() {
     <Screen>
       <ScreenHeader
         title="分享设置"
-        onBack={() => form.leave().then(back)}
+        onBack={back}
         actions={[{ label: '保存', disabled: !isChanged, onPress: form.saveSettings }]}
       />
       <ScrollView contentContainerStyle={styles.page}>
