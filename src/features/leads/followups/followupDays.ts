@@ -3,9 +3,9 @@ import { timeText } from '@/core/lib/dateText';
 import { isInWindow, periodWindow, sinceSunday } from '@/core/lib/dayWindows';
 import type { LeadFollowup } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
-import { getAllCachedFollowups } from '@/records/leads';
 
 import { labelled } from '../actions/copyAndSay';
+import { readVisibleFollowups } from '../history/visibleFollowups';
 
 /** The follow-ups written on this phone, day by day. */
 
@@ -19,8 +19,7 @@ export type DayRange = 'all' | 'today' | 'yesterday' | 'week';
 
 /** Reads the follow-ups, newest first. */
 export const loadDatedFollowups = async (): Promise<DatedFollowup[]> =>
-  (await getAllCachedFollowups())
-    .filter(({ _deleted }) => !_deleted)
+  (await readVisibleFollowups()).cached
     .map((followup) => ({ followup, moment: timeOf(followup.created_at) }))
     .sort((a, b) => (b.moment || 0) - (a.moment || 0))
     .map(({ followup, moment }) => ({ followup, day: toLocalDateKey(moment) }));

@@ -5,6 +5,7 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
 import { shownAlerts } from '@/platform/systemAlert/index.node';
+import type { LeadFollowup, LeadFollowupRow } from '@/records/base/leadTypes';
 import {
   addLocalOutcallCustomer,
   deleteLeadFollowup,
@@ -16,9 +17,11 @@ import {
   getLocalOutcallCustomer,
   saveCachedCustomers,
   saveCachedFollowup,
+  saveCachedFollowups,
   saveOutcallFollowups,
 } from '@/records/leads';
 
+import { readVisibleFollowups } from '../history/visibleFollowups';
 import { dayHeading, inRange, loadDatedFollowups, selectionCopyLines, singleCopyText } from './followupDays';
 import { FollowupEntry, type FollowupForm, parseTags } from './FollowupEntry';
 import { loadLeadFollowups, removeFollowup } from './leadFollowups';
@@ -100,6 +103,24 @@ describe('in the offline edition', () => {
     expect((await loadLeadFollowups(id)).followups).toMatchObject([
       { id: 'r', content: '新', created_at: time, created_by: '李娜' },
     ]);
+  });
+
+  it('old follow-ups without an ID can be edited and deleted', async () => {
+    const followup = { customer_id: id, type: '电话', created_at: '2026-01-02T03:04:05.000Z' };
+    const stored = ['旧', '错'].map((content) => ({ ...followup, content }));
+    await saveCachedFollowups(stored as LeadFollowup[]);
+    const [old, wrong] = (await loadLeadFollowups(id)).followups;
+    await submit({ note: '新' }, old!.id);
+    await removeFollowup(wrong!, id, []);
+    expect((await loadLeadFollowups(id)).followups).toMatchObject([{ ...followup, content: '新' }]);
+    expect(await readVisibleFollowups()).toMatchObject({ cached: [{ content: '新' }] });
+
+    const row = { customer_id: id, contact_type: 'phone', contact_time: followup.created_at, notes: '行' };
+    await saveOutcallFollowups([row as LeadFollowupRow]);
+    const [first] = (await loadLeadFollowups(id)).followups;
+    expect(first).toMatchObject({ notes: '行' });
+    await submit({ note: '改' }, first!.id);
+    expect((await loadLeadFollowups(id)).followups).toMatchObject([{ content: '新' }, { content: '改' }]);
   });
 
   it('editing a quick note keeps its type and adds no call result', async () => {

@@ -16,12 +16,6 @@ import { readVisibleFollowups } from '../history/visibleFollowups';
 
 /** Combines a lead's follow-ups from the phone's list, its older table and the backend. */
 
-/** Some of the oldest follow-ups have no ID: creates one from their content. */
-function identified(record: LeadFollowup): LeadFollowup {
-  const { id, customer_id, created_at, content, notes } = record;
-  return { ...record, id: String(id || [customer_id, created_at, content ?? notes].join('_')) };
-}
-
 const momentOf = ({ created_at, follow_up_date }: LeadFollowup) => timeOf(created_at || follow_up_date) || 0;
 
 export interface LeadFollowups {
@@ -34,8 +28,9 @@ export interface LeadFollowups {
 /** Loads a lead's follow-ups. Fails if there are none to show and the backend doesn't answer. */
 export async function loadLeadFollowups(leadId: string, reading?: FollowupReading): Promise<LeadFollowups> {
   const { cached, rows, marks } = await readVisibleFollowups(leadId);
+  const known: LeadFollowup[] = [...rows, ...cached];
   const found = new Map<string, LeadFollowup>();
-  for (const record of [...rows, ...cached].map(identified)) {
+  for (const record of known) {
     const first = found.get(record.id);
     // If a follow-up is in both, the older table's row is shown, with the other's `server_id`, so that a
     // deletion reaches the backend's copy.
@@ -49,7 +44,7 @@ export async function loadLeadFollowups(leadId: string, reading?: FollowupReadin
   for (const copy of onBackend.followups) {
     if (serverIdOf(copy) && !onPhone.has(serverIdOf(copy))) found.set(copy.id, copy);
   }
-  for (const { id } of marks.map(identified)) found.delete(id);
+  for (const { id } of marks) found.delete(id);
   const followups = [...found.values()].sort((a, b) => momentOf(b) - momentOf(a));
   return { followups, isWhole: onBackend.isWhole };
 }
@@ -105,8 +100,8 @@ function fromRow({
  */
 export async function findLeadFollowup(leadId: string, id: string): Promise<LeadFollowup | undefined> {
   const { cached, rows, marks } = await readVisibleFollowups(leadId);
-  const isIt = (record: { id: string }) => String(record.id) === id;
-  const onPhone = cached.map(identified).find(isIt) ?? rows.filter(isIt).map(fromRow)[0];
+  const isIt = (record: { id: string }) => record.id === id;
+  const onPhone = cached.find(isIt) ?? rows.filter(isIt).map(fromRow)[0];
   if (onPhone || marks.some(isIt) || (await getAppMode()) === 'offline') return onPhone;
   return (await readNetLeadFollowups(leadId)).followups.find(isIt);
 }

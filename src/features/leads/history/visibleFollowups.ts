@@ -19,22 +19,39 @@ export interface VisibleFollowups {
   marks: LeadFollowup[];
 }
 
+/**
+ * Some of the oldest follow-ups have no ID: creates one from their content. If such a follow-up is edited or
+ * deleted, the new version is stored with this ID, beside the original.
+ */
+function identified<Followup extends LeadFollowup | LeadFollowupRow>(followup: Followup): Followup {
+  const { customer_id, created_at, content, notes } = followup;
+  const id = String(followup.id || [customer_id, created_at, content ?? notes].join('_'));
+  return id === followup.id ? followup : { ...followup, id };
+}
+
 /** Reads the follow-ups of one lead, or of all leads. A source that can't be read counts as empty. */
 export async function readVisibleFollowups(leadId?: string): Promise<VisibleFollowups> {
-  const [cached, rows, author] = await Promise.all([
+  const [stored, storedRows, author] = await Promise.all([
     leadId === undefined ? getAllCachedFollowups() : getCachedFollowups(leadId),
     (leadId === undefined ? getAllLocalFollowupRecords() : getLocalFollowupRecords(leadId)).catch(() => []),
     readAuthor(),
   ]);
+  const followups = stored.map(identified);
+  const marks = followups.filter(({ _deleted }) => _deleted);
+  const deleted = new Set(marks.map(({ id }) => id));
+  const isVisible = ({ id }: { id: string }) => !deleted.has(id);
+  // An edited version comes after its original, and replaces it.
+  const cached = new Map(followups.filter(isVisible).map((followup) => [followup.id, followup]));
+  const rows = storedRows.map((row) => identified(row));
+  // A row without an ID of its own can't be deleted when its edited version is stored.
+  const isReplaced = (row: LeadFollowupRow, at: number) => row !== storedRows[at] && cached.has(row.id);
   // Older versions stored an account's own follow-ups without their author.
   const isNameless = ({ created_by }: LeadFollowup) => !created_by && author.created_by_id !== undefined;
-  const marks = cached.filter(({ _deleted }) => _deleted);
-  const deleted = new Set(marks.map(({ id }) => id));
   return {
-    cached: cached
-      .filter(({ _deleted }) => !_deleted)
-      .map((followup) => (isNameless(followup) ? { ...followup, ...author } : followup)),
-    rows: rows.filter(({ id }) => !deleted.has(id)),
+    cached: [...cached.values()].map((followup) =>
+      isNameless(followup) ? { ...followup, ...author } : followup,
+    ),
+    rows: rows.filter((row, at) => isVisible(row) && !isReplaced(row, at)),
     marks,
   };
 }
