@@ -1,4 +1,5 @@
 import { phoneNumbersIn } from '@/core/navigation/phoneCall';
+import { findKnownLead, updateLocalOutcallCustomer } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
 import { type CompanyInfo, isMeaningfulValue } from './companyInfo';
@@ -29,6 +30,13 @@ export function leadFillFrom(info: CompanyInfo, phone = wholeNumbers(info.contac
     changes: Object.fromEntries(facts.map(({ field, value }) => [field, value])),
     filled: facts.map(({ name }) => name),
   };
+}
+
+/** Writes the changes into a lead, but not the address that it already has: that would clear its position. */
+export async function writeFill(leadId: string, { changes }: LeadFill): Promise<void> {
+  const { address, ...others } = changes;
+  const isKnown = (await findKnownLead(leadId))?.address === address;
+  await updateLocalOutcallCustomer(leadId, isKnown ? others : changes);
 }
 
 export const showNothingToFill = (): void => showAlert('无可填信息', '查询结果中没有可用的地址/法人/手机号');

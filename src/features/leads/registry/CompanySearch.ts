@@ -8,9 +8,10 @@ import {
   saveSearchRecord,
   showFillFailed,
   showNothingToFill,
+  writeFill,
 } from '@/features/lookup';
 import type { Lead } from '@/records/base/leadTypes';
-import { readLeadList, updateLocalOutcallCustomer } from '@/records/leads';
+import { readLeadList } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
 import { leadName } from '../rules/nameAndStatus';
@@ -59,9 +60,9 @@ const remember = (name: string, info: CompanyInfo) => saveSearchRecord(name, inf
 
 /** Copies company data into a lead. Returns false if there is nothing to copy. */
 async function fillLead(leadId: string, info: CompanyInfo): Promise<boolean> {
-  const { changes, filled } = leadFillFrom(info);
-  if (filled.length > 0) await updateLocalOutcallCustomer(leadId, changes);
-  return filled.length > 0;
+  const fill = leadFillFrom(info);
+  if (fill.filled.length > 0) await writeFill(leadId, fill);
+  return fill.filled.length > 0;
 }
 
 /** Looks up a few companies, by name or for chosen leads, and copies their data into leads. */

@@ -1,13 +1,13 @@
 import { mapInPool, newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
-import { getLocalOutcallCustomer, updateLocalOutcallCustomer } from '@/records/leads';
+import { getLocalOutcallCustomer } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
 import type { CompanyInfo } from '../companyInfo';
 import { LOOKUPS_AT_ONCE, tryLookup } from '../companyLookup';
 import { saveSearchRecord } from '../history/searchRecords';
-import { leadFillFrom, showFilled, showFillFailed, showNothingToFill } from '../leadFill';
+import { leadFillFrom, showFilled, showFillFailed, showNothingToFill, writeFill } from '../leadFill';
 import { choicesNamed, type LeadChoice, loadLeadChoices } from './leadChoices';
 
 export const MOST_SELECTED = 5;
@@ -126,7 +126,7 @@ export class BatchSearch extends Watched<BatchState> {
       // Offline, updating a lead that is only a cached copy would do nothing without an error.
       if ((await getAppMode()) === 'offline' && !(await getLocalOutcallCustomer(leadId)))
         throw new Error(`no lead ${leadId}`);
-      await updateLocalOutcallCustomer(leadId, fill.changes);
+      await writeFill(leadId, fill);
       showFilled(fill);
     } catch (error) {
       console.error('[BatchCompanySearch] fill error:', error);

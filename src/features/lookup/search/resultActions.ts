@@ -3,15 +3,18 @@ import { openFirstLink } from '@/core/navigation/firstLink';
 import { userName } from '@/core/session/signedIn';
 import { copyText } from '@/platform/clipboard';
 import { trimmedText } from '@/records/base/fields';
-import {
-  addLocalOutcallCustomer,
-  readLocalOutcallCustomers,
-  updateLocalOutcallCustomer,
-} from '@/records/leads';
+import { addLocalOutcallCustomer, readLocalOutcallCustomers } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 
 import { type CompanyInfo, KEY_FACTS, type LabelledFields } from '../companyInfo';
-import { type LeadFill, leadFillFrom, showFilled, showFillFailed, showNothingToFill } from '../leadFill';
+import {
+  type LeadFill,
+  leadFillFrom,
+  showFilled,
+  showFillFailed,
+  showNothingToFill,
+  writeFill,
+} from '../leadFill';
 
 /** Actions for a company that was found. */
 
@@ -67,7 +70,7 @@ export async function fillIntoLeads(info: CompanyInfo): Promise<void> {
     } else if (fill.filled.length === 0) {
       showNothingToFill();
     } else {
-      await updateLocalOutcallCustomer(String(match.id), fill.changes);
+      await writeFill(String(match.id), fill);
       showFilled(fill, name);
     }
   } catch (error) {

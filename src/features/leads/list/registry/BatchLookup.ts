@@ -1,9 +1,8 @@
 import { newestLoad } from '@/core/lib/async';
 import { reasonOf } from '@/core/lib/errors';
 import { Watched } from '@/core/lib/Watched';
-import { type CompanyInfo, fetchCompanyInfo, showFillFailed } from '@/features/lookup';
+import { type CompanyInfo, fetchCompanyInfo, showFillFailed, writeFill } from '@/features/lookup';
 import type { Lead } from '@/records/base/leadTypes';
-import { updateLocalOutcallCustomer } from '@/records/leads';
 import { showAlert } from '@/ui/dialogs';
 import { showToast } from '@/ui/feedback/toast';
 
@@ -85,11 +84,11 @@ export class BatchLookup extends Watched<BatchLookupState> {
     const written = new Map<string, Partial<Lead>>();
     const failed = new Set<string>();
     for (const { id, info } of ticked) {
-      const { changes, filled } = fillOf(info);
-      if (filled.length === 0) continue;
+      const fill = fillOf(info);
+      if (fill.filled.length === 0) continue;
       try {
-        await updateLocalOutcallCustomer(id, changes);
-        written.set(id, changes);
+        await writeFill(id, fill);
+        written.set(id, fill.changes);
       } catch (error) {
         console.error('[OutcallList] batch fill error:', error);
         failed.add(id);

@@ -9,9 +9,9 @@ import {
   showFilled,
   showFillFailed,
   showNothingToFill,
+  writeFill,
 } from '@/features/lookup';
 import type { Lead } from '@/records/base/leadTypes';
-import { updateLocalOutcallCustomer } from '@/records/leads';
 
 import { leadName } from '../../rules/nameAndStatus';
 import type { LeadList } from '../LeadList';
@@ -69,7 +69,7 @@ export class LeadLookup extends Watched<LookupState> {
     const fill = fillOf(info);
     if (fill.filled.length === 0) return showNothingToFill();
     try {
-      await updateLocalOutcallCustomer(lead.id, fill.changes);
+      await writeFill(lead.id, fill);
     } catch (error) {
       console.error('[OutcallList] fill company info error:', error);
       return showFillFailed();

@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { companyForTests, eventually, outsideForTests, signInOnPhone } from '@/core/testing';
 import { offlineWithModel } from '@/features/lookup/testing';
 import { setAppMode } from '@/core/session/connectionMode';
+import { getLocalOutcallCustomers } from '@/records/leads';
 
 import { lastAlert, listWith, named } from '../testing';
 import { BatchLookup } from './BatchLookup';
@@ -32,6 +33,17 @@ it('a late lookup result for one lead never fills in another', async () => {
   await late;
   await lookup.handleFillCompanyInfo();
   expect(named(list, '古城')).toMatchObject({ legal_person: '马燕', power_station: '城东' });
+});
+
+it('filling in the address that a lead already has keeps its position', async () => {
+  const address = '新疆维吾尔自治区喀什地区喀什市解放北路31号';
+  const list = await listWith({ name: '古城', address, latitude: 39.5, longitude: 76 });
+  const lookup = new LeadLookup(list);
+  lookup.handleCompanySearch(named(list, '古城'));
+  await eventually(() => expect(lookup.current().info).toMatchObject({ registeredAddress: address }));
+  await lookup.handleFillCompanyInfo();
+  const [lead] = await getLocalOutcallCustomers();
+  expect(lead).toMatchObject({ legal_person: '马燕', latitude: 39.5 });
 });
 
 it('a batch fill skips uncertain matches, and keeps showing the rows that failed to save', async () => {
