@@ -1,4 +1,5 @@
-import { todayKey, todayKeyPlus, toLocalDateKey } from './dateKeys';
+import { addDaysLocal, todayKey, todayKeyPlus, toLocalDateKey } from './dateKeys';
+import { timeOf } from './moments';
 
 /** A range of date keys, both included; null for an open end. */
 export type DayWindow = readonly [from: string | null, to: string | null];
@@ -6,6 +7,18 @@ export type DayWindow = readonly [from: string | null, to: string | null];
 /** Always false for an empty key. */
 export const isInWindow = (day: string, [from, to]: DayWindow): boolean =>
   day !== '' && (from === null || day >= from) && (to === null || day <= to);
+
+/**
+ * Returns a test for whether a time is within these days, both included. For long lists: it formats no time as a
+ * day, which would take too long.
+ */
+export function timeTest([first, last]: readonly [string, string]): (time: unknown) => boolean {
+  const [from, until] = [timeOf(first), addDaysLocal(last, 1).getTime()];
+  return (time) => {
+    const moment = timeOf(time);
+    return moment >= from && moment < until;
+  };
+}
 
 /** Returns the Monday and Sunday of a week relative to the current one: 0 is this week, -1 the last. */
 export function weekWindow(weeksFromNow: number): [string, string] {

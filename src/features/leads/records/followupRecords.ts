@@ -1,11 +1,9 @@
 import { guessTopRegion } from '@/core/fields/regions';
-import { addDaysLocal } from '@/core/lib/dateKeys';
 import { momentText } from '@/core/lib/dateText';
-import { periodWindow } from '@/core/lib/dayWindows';
+import { periodWindow, timeTest } from '@/core/lib/dayWindows';
 import type { UsageCounts } from '@/core/storage/usageCounts';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
-import { timeOf } from '@/records/base/times';
 import { readLeadList } from '@/records/leads';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import { presentId } from '@/records/queue';
@@ -93,13 +91,6 @@ function leadTests(filter: RecordFilter): LeadTest[] {
   return tests.filter((test) => !!test);
 }
 
-function timeTest(range: TimeRange): (moment: number) => boolean {
-  if (range === 'all') return () => true;
-  const [first, last] = periodWindow(range);
-  const [from, until] = [timeOf(first), addDaysLocal(last, 1).getTime()];
-  return (moment) => moment >= from && moment < until;
-}
-
 /** Returns the matching follow-ups; none until `people` is loaded. */
 export function filterRecords(
   { records }: RecordSources,
@@ -108,7 +99,7 @@ export function filterRecords(
 ): FollowupRecord[] {
   if (!people) return [];
   const wanted = filter.search.trim().toLowerCase();
-  const isInTime = timeTest(filter.time);
+  const isInTime = filter.time === 'all' ? () => true : timeTest(periodWindow(filter.time));
   const tests = leadTests(filter);
   // A lead may have many follow-ups, but is tested only once.
   const verdicts = new Map<Lead | undefined, boolean>();

@@ -1,6 +1,4 @@
-import { addDaysLocal } from '@/core/lib/dateKeys';
-import { periodWindow } from '@/core/lib/dayWindows';
-import { timeOf } from '@/records/base/times';
+import { periodWindow, timeTest } from '@/core/lib/dayWindows';
 
 export const RANGE_LABELS = {
   all: '全部',
@@ -31,15 +29,6 @@ export function resolveStatsRange(key: RangeKey, customStart: string, customEnd:
 export const rangeLabel = (key: RangeKey, customStart: string, customEnd: string): string =>
   key === 'custom' && customStart && customEnd ? `${customStart} ~ ${customEnd}` : RANGE_LABELS[key];
 
-/**
- * Returns a test for whether a time is in the range, by local day. It compares timestamps, since formatting the
- * day of every follow-up takes too long.
- */
-export function inRange({ start, end }: StatsRange): (time: unknown) => boolean {
-  if (!start || !end) return () => true;
-  const [from, before] = [timeOf(start), addDaysLocal(end, 1).getTime()];
-  return (time) => {
-    const moment = timeOf(time);
-    return moment >= from && moment < before;
-  };
-}
+/** Returns a test for whether a time is in the range, by local day. */
+export const inRange = ({ start, end }: StatsRange): ((time: unknown) => boolean) =>
+  start && end ? timeTest([start, end]) : () => true;

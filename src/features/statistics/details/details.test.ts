@@ -105,8 +105,10 @@ it('shows four cards for leads, none of which opens a list', () => {
 
 it('filters records by date range and by scope', () => {
   onASunday();
-  const timed = each('createdAt', stamp(14, 23, 59, 59), stamp(14, 0, 0), stamp(15, 0, 0), null);
+  const times = [stamp(14, 23, 59, 59), stamp(14, 0, 0), stamp(15, 0, 0), stamp(15, 13, 0), null];
+  const timed = each('createdAt', ...times);
   expect(filterByRange(timed, 'yesterday')).toEqual(timed.slice(0, 2));
+  expect(filterByRange(timed, 'today')).toEqual([timed[2]]);
   const owned = [
     { group_id: 12 },
     { ownerUserId: 34 },
