@@ -1,6 +1,7 @@
 import { guessTopRegion } from '@/core/fields/regions';
 import { momentText } from '@/core/lib/dateText';
 import { periodWindow, timeTest } from '@/core/lib/dayWindows';
+import { grouped } from '@/core/lib/groups';
 import type { UsageCounts } from '@/core/storage/usageCounts';
 import { trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
@@ -119,7 +120,6 @@ export function filterRecords(
 
 export interface LeadGroup {
   key: string;
-  customerId: string;
   customerName: string;
   /** Newest first. */
   records: FollowupRecord[];
@@ -129,23 +129,12 @@ export interface LeadGroup {
 
 /** Groups records by lead. They must be sorted newest first; the groups then are, too. */
 export function groupByLead(records: readonly FollowupRecord[]): LeadGroup[] {
-  const groups = new Map<string, LeadGroup>();
-  for (const record of records) {
-    const customerName = record.leadName || '未知客户';
-    const key = record.leadId || `name:${customerName}`;
-    const group = groups.get(key);
-    if (group) group.count = group.records.push(record);
-    else
-      groups.set(key, {
-        key,
-        customerId: record.leadId,
-        customerName,
-        records: [record],
-        count: 1,
-        lastRecord: record,
-      });
-  }
-  return [...groups.values()];
+  const nameOf = ({ leadName: name }: FollowupRecord) => name || '未知客户';
+  const groups = grouped(records, (record) => record.leadId || `name:${nameOf(record)}`);
+  return [...groups].map(([key, own]) => {
+    const lastRecord = own[0]!;
+    return { key, customerName: nameOf(lastRecord), records: own, count: own.length, lastRecord };
+  });
 }
 
 /** "电话 3 · 标签 5" */
