@@ -15,16 +15,6 @@ import {
   regionOf,
 } from './addresses';
 
-export {
-  addressInRegion,
-  addressToGeocode,
-  cleanAddress,
-  composeAddressWithPoi,
-  NEARBY_POI_RADIUS_M,
-  pickNearbyPoiName,
-  streetOf,
-} from './addresses';
-
 /**
  * Converts addresses to positions and back, with the map platform's web service. Positions are in its own
  * coordinates (GCJ-02). Nothing here throws: without an answer, there is no position and no address.

@@ -1,9 +1,7 @@
 /** Geocoding, map pages and routes: what other features may use. */
+export { addressInRegion, addressToGeocode, cleanAddress } from './addresses';
 export { calculateDistanceKm, formatDistanceKm } from './distances';
 export {
-  addressInRegion,
-  addressToGeocode,
-  cleanAddress,
   geocode,
   type GeocodeOutcome,
   geocodeOutcome,

@@ -3,7 +3,7 @@ import { Watched } from '@/core/lib/Watched';
 import type { Coordinates } from '@/core/location/gcj02';
 import { getPresentLocation, type UserLocation } from '@/core/location/location';
 
-import { cleanAddress } from '../geocoding';
+import { cleanAddress } from '../addresses';
 import { addressAt, DEFAULT_START, type PickedLocation, UNKNOWN_PLACE } from './pickedLocation';
 
 interface Picking {

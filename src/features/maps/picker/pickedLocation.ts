@@ -1,6 +1,7 @@
 import type { Coordinates } from '@/core/location/gcj02';
 
-import { cleanAddress, reverseGeocode } from '../geocoding';
+import { cleanAddress } from '../addresses';
+import { reverseGeocode } from '../geocoding';
 import type { PageMessage } from '../page/bridge';
 
 export interface PickedLocation extends Coordinates {

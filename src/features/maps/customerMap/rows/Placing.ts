@@ -3,8 +3,9 @@ import { withTimeout } from '@/core/lib/async';
 import { jsonRecord } from '@/core/storage/jsonEntry';
 import type { Fields } from '@/records/base/fields';
 
+import { addressInRegion } from '../../addresses';
 import { textOf } from '../../fields';
-import { addressInRegion, geocodeForms, type MapPosition } from '../../geocoding';
+import { geocodeForms, type MapPosition } from '../../geocoding';
 import { type MapCustomer, pickAddress, pickRegion } from './pickers';
 
 type Positions = Readonly<Record<string, MapPosition | null>>;
