@@ -21,6 +21,9 @@ test('offline: saves the share settings, the share template and the export setti
   await phone.press('全屏编辑');
   await phone.press('客户信息');
   await phone.press('@客户名字');
+  await phone.back();
+  await phone.sees('尚未保存');
+  await phone.press('取消');
   await phone.press('预览');
   await phone.press('保存');
   await phone.confirms('自定义分享内容已保存');

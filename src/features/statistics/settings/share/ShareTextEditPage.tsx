@@ -2,6 +2,8 @@ import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, TextInput, View } from 'react-native';
 
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
+import { useBackButton } from '@/core/navigation/focus';
+import { askToLeave } from '@/features/customers';
 import { KeyboardLift } from '@/platform/keyboard';
 import {
   Button,
@@ -17,6 +19,7 @@ import {
   showAlert,
   space,
   Text,
+  useAlert,
 } from '@/ui';
 
 import { DEFAULT_SHARE_SETTINGS, readShareSettings } from '../shareSettings';
@@ -64,6 +67,12 @@ export function ShareTextEditPage() {
       () => showAlert('错误', '保存失败'),
     );
 
+  const alert = useAlert();
+  const leave = async () => {
+    if (edited === null || (await askToLeave(alert))) back();
+  };
+  useBackButton(leave);
+
   const restoreTemplate = async () =>
     setEdited(startingTemplate(await readShareSettings().catch(() => DEFAULT_SHARE_SETTINGS)));
 
@@ -77,7 +86,7 @@ export function ShareTextEditPage() {
       <Screen still backgroundColor={colors.surface}>
         <ScreenHeader
           title="编辑分享内容"
-          onBack={back}
+          onBack={() => void leave()}
           actions={[{ label: '保存', disabled: edited === null, onPress: saveText }]}
         />
         <Segmented look="underline" options={TABS} value={tab} onChange={setTab} />
