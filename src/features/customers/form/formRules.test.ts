@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 
 import { dateKeyToLocal } from '@/core/lib/dateKeys';
 
-import { type FormChanges, newCustomerForm } from './customerFormState';
+import { type FormChanges, newCustomerForm, regionOf } from './customerFormState';
 import { FormFields } from './FormFields';
 import {
   chosenContractEnd,
@@ -46,6 +46,21 @@ it('typing an address updates the region and remembers which address the positio
   expect(other).toEqual({ address: '疏勒', formerAddress: '疏勒县' });
   expect(typedAddress({ ...form, ...other }, '疏勒县')).toMatchObject({ formerAddress: null });
   expect(typedAddress(form, '疏勒县1')).toMatchObject({ region: '疏勒县', formerAddress: '疏勒县' });
+});
+
+it.each([
+  ['疏勒县', '人民路昆仑超市对面', '疏勒县'],
+  ['兵团五师', '农贸市场旁', '兵团五师'],
+  ['兵团五师', '莎车县农贸市场旁', '莎车县'],
+  ['', '乌鲁木齐市天山区2号', '乌鲁木齐市天山区'],
+  ['疏勒县', '乌鲁木齐市天山区2号', '乌鲁木齐市天山区'],
+  ['泽普县', '泽普县农贸市场旁', '泽普县'],
+])('with the region %j chosen, typing the address %s leaves %s', (picked, address, region) => {
+  const fields = new FormFields(newCustomerForm());
+  fields.change(regionFromPicker(picked));
+  for (let end = 1; end <= address.length; end++)
+    fields.change((form) => typedAddress(form, address.slice(0, end)));
+  expect(regionOf(fields.current())).toBe(region);
 });
 
 it.each([

@@ -50,10 +50,19 @@ export function regionFromPicker(picked: string): FormChanges {
   return { region: guessSubRegion(picked) || top, customRegion: '' };
 }
 
+/** Whether the region was chosen, not merely found in the address typed so far. */
+const isRegionChosen = ({ region, customRegion, address }: CustomerForm): boolean =>
+  region === CUSTOM_REGION ? !address.includes(customRegion) : region !== '';
+
 /** Changes the address. The position found for the old one applies only while the new one extends it. */
 export function typedAddress(form: CustomerForm, address: string): FormChanges {
   if (address === form.address) return {};
-  const region = address.length >= LEAST_ADDRESS ? detectRegionFromAddress(address) : {};
+  const found = address.length >= LEAST_ADDRESS ? detectRegionFromAddress(address) : {};
+  // 昆仑超市 and 团结小区 look like regions, too. So only an address that names another region of the territory
+  // replaces a chosen one.
+  const isElsewhere = regionNamedIn(address) && !address.includes(form.region);
+  const isInDoubt = found.region === CUSTOM_REGION && !isElsewhere;
+  const region = isInDoubt && isRegionChosen(form) ? {} : found;
   const formerAddress = form.formerAddress ?? form.address;
   return { address, formerAddress: address === formerAddress ? null : formerAddress, ...region };
 }
