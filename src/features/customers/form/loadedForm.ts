@@ -38,6 +38,9 @@ const position = (record: Fields, ...names: string[]): number | null => {
 export const isDraft = ({ isDraft: marked, status }: Customer): boolean =>
   Boolean(marked) || isDraftStatus(status);
 
+/** Lists have several account numbers in one cell. */
+const NUMBER_ENDS = /[\n/／、,，;；]|(?<=\d{10})\s+/;
+
 const onePrice = (customer: Customer): string =>
   amount(customer, 'contract_price') || amount(customer, 'fixed_price');
 
@@ -46,7 +49,6 @@ export function formFromCustomer(customer: Customer): FormChanges {
   // Recording a visit for a draft replaces its draft status.
   const status = isDraftStatus(customer.status) ? customer.draft_intended_status || '暂存' : customer.status;
   const region = text(customer, 'route');
-  const accounts = text(customer, 'account_number');
   const greenPower = customer.green_power_percent;
   const chosenMode = choice(customer.pricing_mode);
   // A draft has the prices of both modes, so they don't tell which one applies.
@@ -89,7 +91,9 @@ export function formFromCustomer(customer: Customer): FormChanges {
     deepValleyPrice: amount(customer, 'deep_valley_price'),
     needsGreenPower: flag(customer.needs_green_power),
     greenPowerPercent: greenPower == null || greenPower === '' ? GREEN_POWER_PERCENT : String(greenPower),
-    accountNumbers: accounts.split(',').map((number) => number.trim()),
+    accountNumbers: text(customer, 'account_number')
+      .split(NUMBER_ENDS)
+      .map((number) => number.trim()),
     monthlyVolume: amount(customer, 'monthly_volume'),
 
     followUpDate: text(customer, 'follow_up_date'),

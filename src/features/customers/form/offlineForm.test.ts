@@ -20,7 +20,7 @@ import { addLocalVisit, getLocalVisits } from '@/records/customers/visits';
 import { getCustomerBills, getCustomerContracts, saveCustomerBills } from '@/records/files/customerFiles';
 import { addLocalOutcallCustomer, consumeOutcallDirty, getLocalOutcallCustomers } from '@/records/leads';
 
-import { typedAddress } from './formRules';
+import { accountNumber, typedAddress } from './formRules';
 import { COMPLETE, openFormForTests, quiet } from './testing';
 
 beforeEach(() => {
@@ -300,6 +300,16 @@ describe('an edited customer', () => {
     await session.refresh();
     await session.save();
     expect(await getLocalVisits(id)).toMatchObject([{ visitDate: '2026-03-04' }]);
+  });
+
+  it('keeps the other account numbers of its cell in an imported list when one is corrected', async () => {
+    const { id } = await addLocalCustomer({ ...noted, account_number: '6501、6502，6501234567890 6503' });
+    const { session, fields } = await edit(id);
+    fields.change(({ accountNumbers: [first, ...others] }) => ({
+      accountNumbers: [accountNumber(`${first}7`), ...others],
+    }));
+    await session.save();
+    expect(await only()).toMatchObject({ account_number: '65017,6502,6501234567890,6503' });
   });
 
   it('marked as expired keeps its contract after a mistaken tap on another status', async () => {
