@@ -13,15 +13,15 @@ import {
 } from '@/ui';
 
 /** Returns a plain coloured picture that needs no file. */
-function picture(key: string, color: string, caption?: string): Photo {
+function picture(color: string, caption: string): Photo {
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200"><rect width="200" height="200" fill="${color}"/></svg>`;
-  return { key, caption, uri: `data:image/svg+xml,${encodeURIComponent(drawing)}` };
+  return { caption, uri: `data:image/svg+xml,${encodeURIComponent(drawing)}` };
 }
 
 const samplePhotos = [
-  picture('1', '#93C5FD', '门头照 2026-03-05 09:07'),
-  picture('2', '#86EFAC', '电表'),
-  { key: '3', uri: 'file:///missing.jpg', caption: '找不到的照片' },
+  picture('#93C5FD', '门头照 2026-03-05 09:07'),
+  picture('#86EFAC', '电表'),
+  { uri: 'file:///missing.jpg', caption: '找不到的照片' },
 ];
 
 export function FieldSamples() {

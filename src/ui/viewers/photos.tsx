@@ -7,7 +7,6 @@ import { Touchable } from '../basics/Touchable';
 import { Picture } from './Picture';
 
 export type Photo = {
-  key: string;
   uri: string;
   /** Shown when the photo itself can't be loaded. */
   fallback?: string;
@@ -30,6 +29,17 @@ export type PhotoGridProps = {
 
 const TILE = 100;
 
+/** Returns short, unique keys: the same picture may occur twice, and an address can contain a whole picture. */
+function keysOf(photos: readonly Photo[]): string[] {
+  const counts = new Map<string, number>();
+  return photos.map(({ uri }) => {
+    const name = `${uri.length} ${uri.slice(-24)}`;
+    const count = counts.get(name) ?? 0;
+    counts.set(name, count + 1);
+    return `${name} ${count}`;
+  });
+}
+
 /** The photos of a form. */
 export function PhotoGrid({
   photos,
@@ -41,10 +51,11 @@ export function PhotoGrid({
   onLongPress,
   size = TILE,
 }: PhotoGridProps) {
+  const keys = keysOf(photos);
   return (
     <View style={styles.grid}>
       {photos.map((photo, index) => (
-        <View key={photo.key}>
+        <View key={keys[index]}>
           <PhotoTile
             photo={photo}
             size={size}
@@ -86,19 +97,20 @@ export function PhotoGrid({
   );
 }
 
-type PhotoStripProps = {
-  photos: readonly Photo[];
-  onOpen?: (photo: Photo, index: number) => void;
-  onLongPress?: (photo: Photo, index: number) => void;
+type PhotoStripProps<One extends Photo> = {
+  photos: readonly One[];
+  onOpen?: (photo: One) => void;
+  onLongPress?: (photo: One) => void;
 };
 
 /** Photos in one line that moves sideways, each with its caption. */
-export function PhotoStrip({ photos, onOpen, onLongPress }: PhotoStripProps) {
+export function PhotoStrip<One extends Photo>({ photos, onOpen, onLongPress }: PhotoStripProps<One>) {
+  const keys = keysOf(photos);
   return (
     <FlatList
       horizontal
       data={photos}
-      keyExtractor={(photo) => photo.key}
+      keyExtractor={(_, index) => keys[index]!}
       showsHorizontalScrollIndicator={false}
       contentContainerStyle={styles.strip}
       renderItem={({ item, index }) => (
@@ -107,8 +119,8 @@ export function PhotoStrip({ photos, onOpen, onLongPress }: PhotoStripProps) {
             photo={item}
             size={TILE}
             label={item.caption ?? `照片${index + 1}`}
-            onPress={onOpen && (() => onOpen(item, index))}
-            onLongPress={onLongPress && (() => onLongPress(item, index))}
+            onPress={onOpen && (() => onOpen(item))}
+            onLongPress={onLongPress && (() => onLongPress(item))}
           />
           {!!item.caption && (
             <Text variant="caption" color={colors.textMuted} numberOfLines={2} style={styles.caption}>

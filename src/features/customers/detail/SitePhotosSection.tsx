@@ -13,7 +13,6 @@ type SitePhotosSectionProps = {
 };
 
 export function SitePhotosSection({ photos, onAdd, onOpen, onHold }: SitePhotosSectionProps) {
-  const tiles = photos?.map((photo, index) => ({ ...photo, key: `${index} ${photo.address.slice(-80)}` }));
   return (
     <Section
       title="现场照片"
@@ -26,19 +25,13 @@ export function SitePhotosSection({ photos, onAdd, onOpen, onHold }: SitePhotosS
       }
     >
       <View style={styles.content}>
-        {!tiles && <Loading size="small" text="" />}
-        {tiles?.length === 0 && (
+        {!photos && <Loading size="small" text="" />}
+        {photos?.length === 0 && (
           <Text variant="small" color={colors.textMuted}>
             暂无现场照片，点击右上角添加
           </Text>
         )}
-        {photos && tiles && tiles.length > 0 && (
-          <PhotoStrip
-            photos={tiles}
-            onOpen={(_, index) => onOpen(photos[index]!)}
-            onLongPress={(_, index) => onHold(photos[index]!)}
-          />
-        )}
+        {photos && photos.length > 0 && <PhotoStrip photos={photos} onOpen={onOpen} onLongPress={onHold} />}
       </View>
     </Section>
   );

@@ -74,15 +74,10 @@ export function VisitPhotosSection({ isReadOnly }: AttachmentProps) {
   const handleRemovePhoto = (index: number) =>
     fields.change(({ sitePhotos }) => ({ sitePhotos: sitePhotos.filter((_, other) => other !== index) }));
 
-  // An address can contain a whole picture, which is too long for a key.
-  const tiles = photos.map((photo, index) => ({
-    key: `${index} ${photo.length} ${photo.slice(-24)}`,
-    uri: resolvePhotoUri(photo),
-  }));
   return (
     <FormSection title="现场照片" icon="images">
       <PhotoGrid
-        photos={tiles}
+        photos={photos.map((photo) => ({ uri: resolvePhotoUri(photo) }))}
         onOpen={({ uri }) => setZoomed(uri)}
         onLongPress={(_, index) => handlePhotoLongPress(photos[index]!, () => handleRemovePhoto(index))}
         onAdd={isReadOnly ? undefined : () => setAdding(true)}

@@ -64,7 +64,7 @@ export function VehicleField({ value, change }: { value: VehicleType; change: Ch
 const RECEIPT_SIZE = 80;
 
 export function Receipts({ uris, ...grid }: { uris: readonly string[] } & Omit<PhotoGridProps, 'photos'>) {
-  const photos = uris.map((uri, at) => ({ key: `${at} ${uri}`, uri: resolvePhotoUri(uri) }));
+  const photos = uris.map((uri) => ({ uri: resolvePhotoUri(uri) }));
   return <PhotoGrid {...grid} photos={photos} size={RECEIPT_SIZE} />;
 }
 

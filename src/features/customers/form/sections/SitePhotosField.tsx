@@ -27,9 +27,7 @@ export function SitePhotosField({ fallback }: { fallback?: string }) {
   const [isArriving, setArriving] = useState(false);
   const [zoomed, setZoomed] = useState('');
 
-  const keys = keysOf(addresses);
-  const photos = addresses.map((address, index) => ({
-    key: keys[index]!,
+  const photos = addresses.map((address) => ({
     uri: resolvePhotoUri(address),
     fallback: address === started ? fallback : undefined,
   }));
@@ -38,10 +36,8 @@ export function SitePhotosField({ fallback }: { fallback?: string }) {
     await (source === 'camera' ? photograph : pickPhotos)(fields, alert);
     setArriving(false);
   };
-  const remove = (removed: { key: string }) => {
-    const at = keys.indexOf(removed.key);
-    fields.change({ sitePhotos: addresses.filter((_, index) => index !== at) });
-  };
+  const remove = (_: unknown, removed: number) =>
+    fields.change({ sitePhotos: addresses.filter((_, index) => index !== removed) });
   return (
     <FormField label="现场照片（可多选）">
       <PhotoGrid
@@ -68,17 +64,6 @@ export function SitePhotosField({ fallback }: { fallback?: string }) {
       <PhotoZoomModal visible={zoomed !== ''} uri={zoomed} onClose={() => setZoomed('')} />
     </FormField>
   );
-}
-
-/** Returns short, unique keys: the same picture may occur twice, and an address can contain a whole picture. */
-function keysOf(addresses: readonly string[]): string[] {
-  const counts = new Map<string, number>();
-  return addresses.map((address) => {
-    const name = `${address.length} ${address.slice(-24)}`;
-    const count = counts.get(name) ?? 0;
-    counts.set(name, count + 1);
-    return `${name} ${count}`;
-  });
 }
 
 const styles = StyleSheet.create({ clear: { alignSelf: 'flex-start' } });
