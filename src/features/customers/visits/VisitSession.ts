@@ -14,7 +14,7 @@ import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import { showToast } from '@/ui/feedback/toast';
 
 import { askToLeave } from '../form/askToLeave';
-import { type CustomerForm, isUnderContract } from '../form/customerFormState';
+import { type CustomerForm, type FormChanges, isUnderContract } from '../form/customerFormState';
 import { FormFields, PLACE_FIELDS } from '../form/FormFields';
 import { Interruption } from '../form/Interruption';
 import type { Problem } from '../form/saving/validation';
@@ -96,9 +96,8 @@ export class VisitSession extends Watched<VisitState> {
       reopen: (before) => {
         this.params = before;
         this.hasOwnPlace = hasPhotoPlace(before);
-        const { visitDate, ...start } = startVisitForm(before);
-        const place = Object.fromEntries(PLACE_FIELDS.map((field) => [field, start[field]]));
-        this.fields.fill({ visitDate, ...(this.hasOwnPlace && place) });
+        const start = startVisitForm(before);
+        this.fields.fill({ visitDate: start.visitDate, ...(this.hasOwnPlace && placeIn(start)) });
       },
       isNew: () => mode === 'new',
       restored: ensurePersistentUri,
@@ -139,7 +138,9 @@ export class VisitSession extends Watched<VisitState> {
   private async restore(): Promise<void> {
     if (!(await this.interruption.restore())) return;
     this.change({ isRestored: true });
-    this.hasOwnPlace ||= 'latitude' in this.fields.entered;
+    const { entered } = this.fields;
+    // A position that was only looked up for the customer's address leaves the other fields as they are.
+    this.hasOwnPlace ||= 'latitude' in entered && ('address' in entered || 'lookup' in entered);
     const { lookup } = this.fields.current();
     if (lookup === 'locating') void this.refreshVisitLocation();
     if (lookup === 'located') void this.nameVisitLocation();
@@ -323,21 +324,26 @@ export class VisitSession extends Watched<VisitState> {
 
   private async store(customer: FollowupCustomerSummary): Promise<void> {
     await this.fields.complete();
+    const form = this.fields.current();
     const { photoRecordId, photoAlreadyBound } = this.params;
     const { text, isWhole } = await saveVisitForm({
       customer,
-      form: this.fields.current(),
+      form,
       baseline: this.fields.baseline,
       operator: await resolveOperatorName(),
       visitId: this.visitId,
       newId: this.newId,
       hasOwnPlace: this.hasOwnPlace,
+      isOnSite: form.visitType !== '电话拜访' || hasPhotoPlace(this.params),
       photoRecordId: photoAlreadyBound === 'true' ? undefined : photoRecordId,
     });
     const title = this.mode === 'edit' ? '跟进记录已保存' : '拜访记录已保存';
     showToast({ kind: isWhole ? 'success' : 'warning', title, text });
   }
 }
+
+const placeIn = (form: CustomerForm): FormChanges =>
+  Object.fromEntries(PLACE_FIELDS.map((field) => [field, form[field]]));
 
 /** Returns `otherwise` on failure: the form can be shown without the data, and saving reports the problem. */
 const readOr = <Value>(work: Promise<Value>, otherwise: Value): Promise<Value> =>

@@ -383,6 +383,31 @@ describe('a new visit', () => {
     expect(await present(hotel)).toMatchObject({ latitude: 39.479 });
   });
 
+  it.each([HOTEL.latitude, null])(
+    'that turns out to be a phone call leaves a customer at %s where they are',
+    async (latitude) => {
+      const hotel = await addLocalCustomer({ ...HOTEL, address: '', latitude });
+      const { session, fields } = await opened({ id: hotel.id });
+      locationReceiver.answer = () => ({ latitude: 39.6, longitude: 75.99, accuracy: 9 });
+      await session.refreshVisitLocation();
+      fields.change({ visitType: '电话拜访', content: '打过电话', followUpDate: tomorrow });
+      await session.handleSave();
+      expect((await present(hotel)).latitude).toBe(latitude);
+      expect(await getLocalVisits(hotel.id)).toMatchObject([{ latitude: expect.closeTo(39.6, 2) }]);
+    },
+  );
+
+  it('by phone still places an imported customer at the address if the app ends during the call', async () => {
+    const listed = { address: '疏勒县人民路1号', latitude: null, longitude: null };
+    const hotel = await addLocalCustomer({ ...HOTEL, ...listed });
+    const first = await opened({ id: hotel.id });
+    first.fields.change({ visitType: '电话拜访', content: '打过电话', followUpDate: tomorrow });
+    await eventually(() => expect(first.fields.current().latitude).not.toBeNull());
+    await first.session.interrupt();
+    await (await opened({ id: hotel.id })).session.handleSave();
+    expect((await present(hotel)).latitude).toEqual(expect.any(Number));
+  });
+
   it('requests its position once, even if the form reloads meanwhile', async () => {
     const { id } = await addLocalCustomer(HOTEL);
     const { session } = await opened({ id });
