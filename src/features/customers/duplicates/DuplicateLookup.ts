@@ -2,10 +2,7 @@ import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { type DuplicateSearchResult, searchDuplicateCustomers } from '@/records/duplicates/duplicateCheck';
 
-import { dropSearchesOfOthers } from '../list/filters/searcher';
-import { storedHistory } from './lookupHistory';
-
-const MOST_KEYWORDS = 12;
+import { dropSearchesOfOthers, duplicateSearches } from '../searches';
 
 interface DuplicateLookupState {
   /** Text in the search box. */
@@ -27,9 +24,7 @@ export class DuplicateLookup extends Watched<DuplicateLookupState> {
 
   async loadHistory(): Promise<void> {
     await dropSearchesOfOthers();
-    const isKeyword = (entry: unknown): entry is string => typeof entry === 'string' && entry.trim() !== '';
-    const keywords = new Set((await storedHistory.read()).filter(isKeyword));
-    this.change({ history: [...keywords].slice(0, MOST_KEYWORDS) });
+    this.change({ history: await duplicateSearches.read() });
   }
 
   readonly type = (keyword: string): void => {
@@ -44,14 +39,13 @@ export class DuplicateLookup extends Watched<DuplicateLookupState> {
     const isNewest = this.searches.start();
     this.change({ keyword: text, isSearching: true });
     const result = await searchDuplicateCustomers(wanted);
-    const others = this.current().history.filter((entry) => entry !== wanted);
-    const history = [wanted, ...others].slice(0, MOST_KEYWORDS);
+    const history = duplicateSearches.with(this.current().history, wanted);
     this.change(isNewest() ? { history, result, isSearching: false } : { history });
-    await storedHistory.write(history).catch(() => undefined);
+    await duplicateSearches.save(history);
   }
 
   readonly clearHistory = (): void => {
     this.change({ history: [] });
-    void storedHistory.remove().catch(() => undefined);
+    void duplicateSearches.save([]);
   };
 }

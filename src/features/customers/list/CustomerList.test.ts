@@ -25,10 +25,10 @@ import { getFloatingFilterConfig } from '@/records/people/button/config';
 import { emptyFilter, writeCreatorFilter } from '@/records/people/filter';
 
 import { visitRows } from '../detail/visitRows';
+import { listSearches } from '../searches';
 import { NOTHING_SELECTED, toggleMany, withBackendIds } from './batch/selection';
 import { CustomerList } from './CustomerList';
 import { handOverFilter } from './filters/savedFilter';
-import { readSearchHistory, saveSearchHistory } from './filters/searchHistory';
 
 const company = await companyForTests({ seed: true });
 const SALESMAN = '13900000005';
@@ -487,11 +487,11 @@ describe('with the backend', () => {
 it('restores a search only for the account that made it', async () => {
   await signInOnPhone(company, SALESMAN);
   await (await opened()).search('13800138000');
-  await saveSearchHistory(['13800138000']);
+  await listSearches.save(['13800138000']);
   storedEntries.set('customer_duplicate_history', '["13800138000"]');
   expect((await opened()).current().filter.keyword).toBe('13800138000');
   await signInOnPhone(company, '13900000006');
   expect((await opened()).current().filter.keyword).toBe('');
-  expect(await readSearchHistory()).toEqual([]);
+  expect(await listSearches.read()).toEqual([]);
   expect(stored('customer_duplicate_history')).toBeNull();
 });

@@ -9,6 +9,7 @@ import { PagePeople } from '@/records/people/PagePeople';
 import type { PeopleShown } from '@/records/people/peopleShown';
 import { showToast } from '@/ui/feedback/toast';
 
+import { dropSearchesOfOthers } from '../searches';
 import { cardItemFrom, type CustomerCardItem, keepEqualRows } from './cards/cardItem';
 import { backendFilter } from './filters/backendFilter';
 import { type CustomerFilter, NO_FILTER, NO_PERSONAL_FILTER } from './filters/filter';
@@ -20,7 +21,6 @@ import {
   personalTest,
 } from './filters/filterCustomers';
 import { readSavedPage, savePage, takeHandedFilter } from './filters/savedFilter';
-import { dropSearchesOfOthers } from './filters/searcher';
 import {
   forgetCustomers,
   isUpToDate,

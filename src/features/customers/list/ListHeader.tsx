@@ -3,8 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 
 import { Button, colors, hues, SearchBox, space, Text } from '@/ui';
 
-import { dropSearchesOfOthers } from './filters/searcher';
-import { readSearchHistory, saveSearchHistory, withSearch } from './filters/searchHistory';
+import { dropSearchesOfOthers, listSearches } from '../searches';
 
 interface ListHeaderProps {
   /** The search that is applied. */
@@ -48,7 +47,7 @@ function CustomerSearch({ keyword, onSearch }: Pick<ListHeaderProps, 'keyword' |
   const [typed, setTyped] = useState(keyword);
   const [applied, setApplied] = useState(keyword);
   const [history, setHistory] = useState<string[]>([]);
-  useEffect(() => void dropSearchesOfOthers().then(readSearchHistory).then(setHistory), []);
+  useEffect(() => void dropSearchesOfOthers().then(listSearches.read).then(setHistory), []);
 
   // A search that was restored or cleared elsewhere shows in the box.
   if (applied !== keyword) {
@@ -58,7 +57,7 @@ function CustomerSearch({ keyword, onSearch }: Pick<ListHeaderProps, 'keyword' |
 
   const keepHistory = (entries: string[]) => {
     setHistory(entries);
-    void saveSearchHistory(entries);
+    void listSearches.save(entries);
   };
   const change = (text: string) => {
     setTyped(text);
@@ -66,7 +65,7 @@ function CustomerSearch({ keyword, onSearch }: Pick<ListHeaderProps, 'keyword' |
   };
   const search = (text: string) => {
     const term = text.trim();
-    if (term) keepHistory(withSearch(history, term));
+    if (term) keepHistory(listSearches.with(history, term));
     return onSearch(term);
   };
   return (
