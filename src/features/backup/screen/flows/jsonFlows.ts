@@ -18,15 +18,7 @@ import { JSON_TYPE, minuteStamp } from '../../fileNames';
 import { JSON_FOLDER } from '../../ownCopies';
 import type { DataScreen } from '../DataScreen';
 import { recordCountOf } from './counts';
-import {
-  CANCEL,
-  checkLeadPermission,
-  emptyingPhone,
-  guardServerDataSwitch,
-  leaveMessage,
-  noteBackup,
-  overwriteButton,
-} from './steps';
+import { CANCEL, checkTransfer, emptyingPhone, leaveMessage, noteBackup, overwriteButton } from './steps';
 
 /** The backup of the records alone, as one JSON file. */
 
@@ -39,8 +31,7 @@ export const handleExport = (screen: DataScreen): Promise<void> =>
   screen.whileBusy('export', () => exportSnapshot(screen), askingToRetry('导出失败'));
 
 async function exportSnapshot(screen: DataScreen): Promise<void> {
-  if (!(await guardServerDataSwitch(screen, 'export'))) return;
-  const withheld = await checkLeadPermission(screen, 'export');
+  const withheld = await checkTransfer(screen, 'export');
   if (!withheld) return;
   screen.report(0, '正在收集数据...');
   screen.report(20, '正在收集数据...');
@@ -132,8 +123,7 @@ export const handleImport = (screen: DataScreen): Promise<void> =>
   screen.whileBusy('import', () => offerModes(screen), askingToRetry('导入失败'));
 
 async function offerModes(screen: DataScreen): Promise<void> {
-  if (!(await guardServerDataSwitch(screen, 'import'))) return;
-  const withheld = await checkLeadPermission(screen, 'import');
+  const withheld = await checkTransfer(screen, 'import');
   if (!withheld) return;
   const [file] = await pickDocuments({ types: [JSON_TYPE, 'text/plain', 'application/octet-stream', '*/*'] });
   const whole = file && (await readBackup(file.uri).finally(() => deletePickedCopies(file)));

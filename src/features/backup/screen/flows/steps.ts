@@ -49,13 +49,11 @@ interface Withheld {
 }
 
 /**
- * Asks the backend whether leads have to be left out, since it may allow only customers. Returns null if it
- * can't be reached, after telling the user.
+ * Asks the backend whether the user may export or import, and whether leads have to be left out. Returns null
+ * after telling the user that it isn't allowed or can't be checked.
  */
-export async function checkLeadPermission(
-  screen: DataScreen,
-  kind: 'export' | 'import',
-): Promise<Withheld | null> {
+export async function checkTransfer(screen: DataScreen, kind: 'export' | 'import'): Promise<Withheld | null> {
+  if (!(await guardServerDataSwitch(screen, kind))) return null;
   const nothing = { members: [], note: '' };
   if ((await getAppMode()) !== 'network') return nothing;
   const { allowed, reason, msg } = await checkDataioPermission('leads', kind);

@@ -17,15 +17,7 @@ import { errorText } from '../../failures';
 import { COPY_FOLDER, lastPartOf, ZIP_TYPE } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
 import { importZipToServer } from './serverImport';
-import {
-  CANCEL,
-  checkLeadPermission,
-  emptyingPhone,
-  guardServerDataSwitch,
-  leaveMessage,
-  noteBackup,
-  overwriteButton,
-} from './steps';
+import { CANCEL, checkTransfer, emptyingPhone, leaveMessage, noteBackup, overwriteButton } from './steps';
 
 /** The backup of the records with their photos and attachments. */
 
@@ -65,8 +57,7 @@ export const handleExportZIP = (screen: DataScreen): Promise<void> =>
   screen.whileBusy('export', () => exportArchive(screen), showExportFailure);
 
 async function exportArchive(screen: DataScreen): Promise<void> {
-  if (!(await guardServerDataSwitch(screen, 'export'))) return;
-  const withheld = await checkLeadPermission(screen, 'export');
+  const withheld = await checkTransfer(screen, 'export');
   if (!withheld) return;
   screen.report(0, '准备导出...');
   const backup = await exportBackupToLocal(screen.showProgress, withheld.members);
