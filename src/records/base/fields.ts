@@ -38,6 +38,9 @@ export const trimmedText = (value: unknown): string => (value == null ? '' : Str
 export const plainText = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
+/** Reads a boolean, which may also be stored as a number or text. */
+export const isSet = (value: unknown): boolean => !['', '0', 'false'].includes(trimmedText(value));
+
 /** Converts a value to a number, numeric text included; null when that isn't possible. */
 export const numberOrNull = (value: unknown): number | null =>
   hasValue(value) && Number.isFinite(Number(value)) ? Number(value) : null;

@@ -1,8 +1,6 @@
 import { pricingModeOf, storedRemark } from '@/records/base/customerFields';
-import { type Fields, firstTruthy } from '@/records/base/fields';
+import { type Fields, firstTruthy, isSet } from '@/records/base/fields';
 import type { Customer } from '@/records/base/types';
-
-import { flag } from '../form/loadedForm';
 
 export { getCustomerBadgeColor as getStatusColor } from '@/records/vocabulary/statusColors';
 
@@ -90,7 +88,7 @@ export function customerDetailView(customer: Customer): CustomerDetailView {
     pricing_mode: pricingModeOf(customer) || null,
     contract_price: customer.contract_price ?? null,
     green_power_percent: customer.green_power_percent ?? null,
-    needs_green_power: flag(customer.needs_green_power),
+    needs_green_power: isSet(customer.needs_green_power),
     site_photos: customer.site_photos || null,
     created_at: text('created_at', 'createdAt', 'lastSavedAt') ?? '',
     updated_at: text('updated_at', 'updatedAt'),

@@ -1,5 +1,5 @@
 import { pricingModeOf, storedRemark } from '@/records/base/customerFields';
-import { type Fields, firstNonEmpty, firstText, trimmedText } from '@/records/base/fields';
+import { type Fields, firstNonEmpty, firstText, isSet, trimmedText } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { readSitePhotos } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
@@ -26,9 +26,6 @@ const amount = (record: Fields, ...names: string[]): string => {
   const value = firstNonEmpty(record, ...names);
   return value == null || Number(value) === 0 ? '' : String(value);
 };
-
-/** Reads a boolean, which may also be stored as a number or text. */
-export const flag = (value: unknown): boolean => !['', '0', 'false'].includes(trimmedText(value));
 
 const position = (record: Fields, ...names: string[]): number | null => {
   const value = Number(firstNonEmpty(record, ...names) ?? NaN);
@@ -89,7 +86,7 @@ export function formFromCustomer(customer: Customer): FormChanges {
     valleyPrice: amount(customer, 'valley_price'),
     sharpPeakPrice: amount(customer, 'sharp_peak_price'),
     deepValleyPrice: amount(customer, 'deep_valley_price'),
-    needsGreenPower: flag(customer.needs_green_power),
+    needsGreenPower: isSet(customer.needs_green_power),
     greenPowerPercent: greenPower == null || greenPower === '' ? GREEN_POWER_PERCENT : String(greenPower),
     accountNumbers: text(customer, 'account_number')
       .split(NUMBER_ENDS)

@@ -8,7 +8,7 @@ import {
   pricingModeOf,
   storedRemark,
 } from '@/records/base/customerFields';
-import { type Fields, firstNonEmpty, firstText, firstTruthy, lookUp } from '@/records/base/fields';
+import { type Fields, firstNonEmpty, firstText, firstTruthy, isSet, lookUp } from '@/records/base/fields';
 import type { Lead } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
@@ -71,7 +71,7 @@ const WRITTEN: Partial<Record<CustomerFieldName, Read>> = {
   visit_type: visitType,
   remark: storedRemark,
   pricing_mode: pricingMode,
-  needs_green_power: ({ needs_green_power }) => (needs_green_power === true ? '是' : '否'),
+  needs_green_power: ({ needs_green_power }) => (isSet(needs_green_power) ? '是' : '否'),
   green_power_percent: figureOrZero('green_power_percent'),
 };
 

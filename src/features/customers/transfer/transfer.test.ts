@@ -601,7 +601,7 @@ describe('in the offline edition', () => {
       needs_green_power: true,
     };
     const [kept] = await addLocalCustomers([
-      { ...fields, remark: '一\n二', peak_price: 0.5 },
+      { ...fields, needs_green_power: 1, remark: '一\n二', peak_price: 0.5 },
       { shop_sign_name: '天山餐厅' },
       { shop_sign_name: '别家' },
     ]);

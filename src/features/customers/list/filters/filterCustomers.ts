@@ -1,5 +1,5 @@
 import { SEARCHED, storedRemark } from '@/records/base/customerFields';
-import { type Fields, firstTruthy, lookUp } from '@/records/base/fields';
+import { type Fields, firstTruthy, isSet, lookUp } from '@/records/base/fields';
 import { bareNumber, holdsNumber } from '@/records/base/phoneSearch';
 import type { Customer, Visit } from '@/records/base/types';
 import { hasVisitOf, type VisitKind, visitKind } from '@/records/customers';
@@ -38,7 +38,7 @@ export function matchesCustomerKeyword(customer: Fields, keyword: string): boole
     ) ||
     holdsNumber(customer.phone, wanted) ||
     SEARCHED.prices.some((field) => holds(customer[field], wanted)) ||
-    (customer.needs_green_power === true && GREEN_POWER.some((word) => wanted.includes(word)))
+    (isSet(customer.needs_green_power) && GREEN_POWER.some((word) => wanted.includes(word)))
   );
 }
 
