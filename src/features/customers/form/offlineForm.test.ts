@@ -350,16 +350,28 @@ describe('an edited customer', () => {
     expect([screen.left, told]).toEqual([1, [expect.stringContaining('尚未保存')]]);
   });
 
-  it('without a remark shows its past visits, which are not saved again', async () => {
-    const { id } = await addLocalCustomer(stored());
-    await addLocalVisit(id, { visitDate: '2026-03-04', visitType: '实地拜访', content: '见到经理' });
-    await addLocalVisit(id, { visitDate: '2026-03-11', visitType: '电话拜访', content: '没接' });
-    const { session, fields } = await edit(id);
-    expect(fields.current().content).toBe('[2026/3/11 电话拜访] 没接\n[2026/3/4 实地拜访] 见到经理');
-    await session.save();
-    expect(await only()).not.toHaveProperty('remark');
-    expect(await visits(id)).toHaveLength(2);
-  });
+  const latest = '[2026/3/11 电话拜访] 没接';
+  const first = '[2026/3/4 实地拜访] 见到经理\n还在考虑\n[2026/3/2 实地拜访] ';
+  it.each([
+    [`${latest}\n${first}`, ''],
+    [first, ''],
+    [`${latest}，改天再打\n${first}`, `${latest}，改天再打`],
+  ])(
+    'without a remark shows its past visits, and saves none again if left as %j',
+    async (content, remark) => {
+      const { id } = await addLocalCustomer(stored());
+      const onSite = { visitType: '实地拜访', content: '' };
+      await addLocalVisit(id, { ...onSite, visitDate: '2026-03-02' });
+      await addLocalVisit(id, { ...onSite, visitDate: '2026-03-04', content: '见到经理\n还在考虑' });
+      await addLocalVisit(id, { visitDate: '2026-03-11', visitType: '电话拜访', content: '没接' });
+      const { session, fields } = await edit(id);
+      expect(fields.current().content).toBe(`${latest}\n${first}`);
+      fields.change({ content });
+      await session.save();
+      expect((await only()).remark ?? '').toBe(remark);
+      expect(await visits(id)).toHaveLength(remark ? 4 : 3);
+    },
+  );
 
   it.each(['save', 'saveDraft'] as const)(
     '%s stores only the line that was added below the shown visits',

@@ -82,9 +82,17 @@ export interface OpenedCustomer extends FormContents {
   areFilesKnown: boolean;
 }
 
-/** Returns the note without the visit history, which the form only displays. */
-export const ownNote = ({ content }: CustomerForm, edited: EditedCustomer | null): string =>
-  content.replace(edited?.history.trim() ?? '', '').trim();
+/**
+ * Returns the note without the visit history, which the form only displays. If the user has changed a visit in
+ * it, only that one counts as a note.
+ */
+export function ownNote({ content }: CustomerForm, edited: EditedCustomer | null): string {
+  const history = edited?.history ?? '';
+  // A visit may have several lines, or only its title.
+  const visits = history ? history.split(/\n(?=\[)/) : [];
+  const shown = `\n${content.replace(history.trim(), '')}\n`;
+  return visits.reduce((note, visit) => note.replace(`\n${visit}\n`, '\n'), shown).trim();
+}
 
 /** Reads an optional part of the form. Returns `otherwise` when that fails. */
 async function readOr<Value>(work: Promise<Value>, otherwise: Value, failure: string): Promise<Value> {
