@@ -142,6 +142,25 @@ export const namesOf = (name: CustomerFieldName): string[] => {
 export const storedRemark = (customer: Fields): string =>
   String(firstNonEmpty(customer, ...namesOf('remark')) ?? '');
 
+const FIELDS = new Map(customerFields.flatMap(([name]) => namesOf(name).map((one) => [one, name])));
+
+/** Returns the app's name of a field, given any of its names. */
+export const fieldNamed = (name: string): CustomerFieldName | undefined => FIELDS.get(name);
+
+/**
+ * Adds the other names under which the record stores the changed fields. Otherwise, a remark that an import has
+ * stored as `notes` would show up again after the user has deleted it.
+ */
+export function underAllNames(record: Fields, changes: Fields): Fields {
+  const all: Record<string, unknown> = { ...changes };
+  for (const [name, value] of Object.entries(changes)) {
+    const field = fieldNamed(name);
+    for (const other of field ? namesOf(field) : [])
+      if (other in record && !(other in changes)) all[other] = value;
+  }
+  return all;
+}
+
 const PRICES = customerFields.flatMap(([name, { kind }]) => (kind === 'price' ? [name] : []));
 const TIME_PRICES = PRICES.filter((name) => name !== 'contract_price');
 

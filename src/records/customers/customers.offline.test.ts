@@ -4,6 +4,7 @@ import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
 import { sqliteFaults, sqliteFile } from '@/platform/sqlite/index.node';
+import { storedRemark } from '@/records/base/customerFields';
 import type { Customer, Visit } from '@/records/base/types';
 
 import {
@@ -86,6 +87,12 @@ describe('customers on the phone', () => {
     expect(stored()).toEqual([after[1], after[0]]);
     resetMemoryCaches();
     expect(await readLocalCustomersRaw()).toMatchObject([{ id: b!.id, phone: '2' }, { phone: '3' }]);
+  });
+
+  it('lose a deleted remark under each name that it was stored by', async () => {
+    const [imported] = await addLocalCustomers([{ shop_sign_name: '甲', notes: '欠费', remark: null }]);
+    await updateLocalCustomer(imported!.id, { remark: null });
+    expect(storedRemark((await getLocalCustomer(imported!.id))!)).toBe('');
   });
 
   it('are updated without losing entries that other code has stored', async () => {

@@ -271,3 +271,10 @@ it.each(EXAMPLES)('finds the new customers in an imported file: %s', (_case, kin
   );
   expect(added.map(({ text }) => text)).toEqual(lines.filter((text) => text.startsWith('+')));
 });
+
+it('adds nothing that a customer has under another name', () => {
+  const customer = { id: '1', shop_sign_name: '天缘大酒店', contact_phone: '138001', region: '喀什市' };
+  const row = { shop_sign_name: '天缘大酒店', phone: '138002', route: '疏勒县', wechat: 'ty' };
+  const { completed } = compareWithKnown([{ row }], [customer as Customer], 'export');
+  expect(completed).toEqual(new Map([['1', { wechat: 'ty' }]]));
+});

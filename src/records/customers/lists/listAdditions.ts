@@ -1,4 +1,4 @@
-import { holdsPrice, pricingModeWith, storedRemark } from '@/records/base/customerFields';
+import { fieldNamed, holdsPrice, namesOf, pricingModeWith } from '@/records/base/customerFields';
 import { hasValue, trimmedText } from '@/records/base/fields';
 import { valueTime } from '@/records/base/fieldTimes';
 import type { Customer, CustomerFields } from '@/records/base/types';
@@ -65,13 +65,17 @@ const lacksStatus = (customer: Customer): boolean =>
 
 /** Returns the values of a line that the customer lacks. */
 export function additionsTo(customer: Customer, row: CustomerFields): CustomerFields {
-  const held: CustomerFields = { ...customer, notes: storedRemark(customer) };
+  const held: CustomerFields = { ...customer };
   // The short export repeats the shop's name if no company is known.
   if (row.company_name === nameOf(customer)) held.company_name = row.company_name;
+  const isHeld = (name: string) => {
+    const field = fieldNamed(name);
+    return (field ? namesOf(field) : [name]).some((one) => hasValue(held[one]));
+  };
   const isMissing = ([field, value]: [string, unknown]) =>
     field === 'status'
       ? !isUntold(value) && lacksStatus(customer)
-      : !PRESET.includes(field) && hasValue(value) && !hasValue(held[field]);
+      : !PRESET.includes(field) && hasValue(value) && !isHeld(field);
   const missing = Object.fromEntries(Object.entries(row).filter(isMissing));
   const pricing_mode = pricingModeWith(customer, row);
   return holdsPrice(missing) && pricing_mode !== customer.pricing_mode

@@ -1,4 +1,4 @@
-import { customerColumns, customerFields, FIELDS_TOGETHER, namesOf } from '@/records/base/customerFields';
+import { customerColumns, customerFields, fieldNamed, FIELDS_TOGETHER } from '@/records/base/customerFields';
 import { lookUp } from '@/records/base/fields';
 import type { NetCustomer } from '@/records/base/types';
 import type { Body, ComparisonRules } from '@/records/queue';
@@ -9,9 +9,6 @@ import { findNetCustomer } from './networkCustomers';
 
 /** Compares an unsent change of a customer with other changes and with the backend's record. */
 
-const NAMES = new Map<string, string>(
-  customerFields.flatMap(([name]) => namesOf(name).map((one) => [one, name])),
-);
 /** Fields that are sent with every change. */
 const SIGNATURE = ['created_by', 'last_edited_by'];
 /** Fields that are left out of the comparison. Photos are added and removed one by one. */
@@ -23,7 +20,7 @@ const FLAGS = customerFields.flatMap(([name, { kind }]) => (kind === 'flag' ? na
  * store.
  */
 export function fieldOf(spelling: string): string | null {
-  const name = NAMES.get(spelling);
+  const name = fieldNamed(spelling);
   return name === undefined || SIGNATURE.includes(name) ? null : name;
 }
 

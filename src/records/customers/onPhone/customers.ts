@@ -1,4 +1,5 @@
 import { makeId } from '@/core/lib/ids';
+import { underAllNames } from '@/records/base/customerFields';
 import { definedFields } from '@/records/base/fields';
 import { timesAfterChange } from '@/records/base/fieldTimes';
 import { refuseSealedChanges } from '@/records/base/sealedText';
@@ -32,7 +33,7 @@ export async function addOnPhone(customers: readonly CustomerFields[]): Promise<
  * if it isn't the latest.
  */
 export function patched(customer: Customer, patch: CustomerFields): Customer {
-  const changes = definedFields(patch);
+  const changes: CustomerFields = underAllNames(customer, definedFields(patch));
   refuseSealedChanges(customer, changes);
   if ('last_visit_at' in changes) {
     changes.last_visit_at = laterTime(customer.last_visit_at, changes.last_visit_at);
