@@ -3,7 +3,6 @@ import { currentAccount } from '@/core/session/account';
 import { lookUp } from '@/records/base/fields';
 import { LEAD_FIELD_TITLES, LEAD_FIELDS_TOGETHER } from '@/records/base/leadFields';
 import type { Lead } from '@/records/base/leadTypes';
-import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import {
   type Body,
   type FlushResult,
@@ -32,9 +31,6 @@ export const pendingLeads = saveStore({
   key: 'pending_lead_ops',
   tag: 'pendingLeadSync',
   partsOfOlder: (older) => [partOfOlder(older, LEAD_PART, LEAD_CHANGE_PART)],
-  prepare: preparePiiKey,
-  seal: encryptWaiting,
-  open: decryptWaiting,
   // Leads that the user has made private.
   staysHere: ({ parts }) => parts.some(({ kind, data }) => kind === LEAD_PART && data.visibility === 'self'),
 });

@@ -1,5 +1,6 @@
 import { makeId } from '@/core/lib/ids';
 import { withGroups } from '@/records/base/changes';
+import { decryptWaiting } from '@/records/base/piiCrypto';
 import { withoutSealed } from '@/records/base/sealedText';
 
 import { withFields } from './decisions';
@@ -110,11 +111,11 @@ export function conflictingValues(part: Part): string | null {
  * earlier change of it is waiting, the value from before both is used, because the user hasn't seen what a
  * colleague may have entered since.
  */
-export function withKnown(save: Save, waiting: readonly Save[], open: (save: Save) => Save): Save {
+export function withKnown(save: Save, waiting: readonly Save[]): Save {
   const id = presentId(save.id);
   const ofRecord = waiting
     .filter((other) => other.account === save.account && presentId(other.id) === id)
-    .map(open);
+    .map(decryptWaiting);
   const view = ofRecord.findLast((other) => other.view)?.view;
   const changes = ofRecord.filter(({ refused }) => refused === undefined).flatMap(({ parts }) => parts);
   // Refused changes don't count: the user was told the colleague's value, and may replace it.

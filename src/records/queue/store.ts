@@ -1,5 +1,6 @@
 import { currentAccount, isOwn } from '@/core/session/account';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
+import { decryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 
 import { withGiven, withKnown } from './conflicts';
 import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
@@ -12,10 +13,6 @@ import { type StoredOptions, storedSaves } from './storedSaves';
 interface StoreOptions extends StoredOptions {
   /** Names the queue on the console. */
   tag: string;
-  /** Called before anything is encrypted or decrypted. */
-  prepare?: () => Promise<unknown>;
-  /** Decrypts personal data. */
-  open?: <Item>(record: Item) => Item;
   /** Tells whether a save is to stay on the phone. By default, it is if all its parts are. */
   staysHere?: Test;
 }
@@ -27,7 +24,6 @@ export type NewSave = Omit<Save, 'tries' | 'account' | 'key'>;
 
 /** Creates the queue for one kind of record. It has the saves that the backend hasn't accepted yet. */
 export function saveStore({ tag, ...options }: StoreOptions) {
-  const { prepare = async () => undefined, open = <Item>(record: Item) => record } = options;
   const { staysHere = ({ parts, refused }) => refused === undefined && parts.every(partStaysHere) } = options;
   const stored = storedSaves(options);
   /** Saves that a full phone couldn't store, for the time of one attempt. */
@@ -36,16 +32,16 @@ export function saveStore({ tag, ...options }: StoreOptions) {
   const listBy =
     (read: () => Promise<Save[]>) =>
     async (passes: Test = () => true, given?: string): Promise<Save[]> => {
-      await Promise.all([prepare(), recordIdsRead().catch(() => undefined)]);
+      await Promise.all([preparePiiKey(), recordIdsRead().catch(() => undefined)]);
       const isMine = isOwn(given ?? (await currentAccount()));
       const saves = (await read()).filter((save) => isMine(save) && passes(save));
-      return saves.map(open);
+      return saves.map(decryptWaiting);
     };
 
   async function writing(write: () => Promise<void>): Promise<void> {
     try {
       // Without the ids, a follow-up deleted right after the start would count as never sent, and stay on the backend.
-      await Promise.all([prepare(), recordIdsRead()]);
+      await Promise.all([preparePiiKey(), recordIdsRead()]);
       await write();
     } catch (error) {
       console.error(`[${tag}] 写入队列失败:`, error);
@@ -80,7 +76,9 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     const left = (save: Save) => [work(save) ?? []].flat();
     const known = unstored.get(saveKey);
     if (!known)
-      return writing(() => stored.changeOne(saveKey, (save) => left(open(save)).filter(hasParts), made));
+      return writing(() =>
+        stored.changeOne(saveKey, (save) => left(decryptWaiting(save)).filter(hasParts), made),
+      );
     // A full phone has no room for refused parts as saves of their own.
     const after = left(known).at(-1);
     if (after && hasParts(after)) unstored.set(saveKey, after);
@@ -119,7 +117,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
     /** Stores saves in one write, with lasting copies of the files that they refer to. */
     async add(added: readonly NewSave[]): Promise<Save[]> {
-      await Promise.all([prepare(), recordIdsRead()]);
+      await Promise.all([preparePiiKey(), recordIdsRead()]);
       const account = await currentAccount();
       let saves: Save[] = [];
       for (const save of added) {
@@ -133,7 +131,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       await change((before) => {
         // Must happen within the change: the answer to an earlier change of the same field is then either known
         // already, or finds these saves in the queue.
-        saves = saves.map((save) => withKnown(save, before, open));
+        saves = saves.map((save) => withKnown(save, before));
         return [...before, ...saves];
       });
       return saves;
@@ -179,9 +177,9 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         const own = saves.find(({ key }) => key === saveKey);
         if (!own) return saves;
         const isBehind = (save: Save) => save !== own && !isRefused(save) && isOfRecord(own.id)(save);
-        const taken = saves.filter(isBehind).flatMap((save) => open(save).parts.filter(isTaken));
+        const taken = saves.filter(isBehind).flatMap((save) => decryptWaiting(save).parts.filter(isTaken));
         return saves.flatMap((save) => {
-          if (save === own) return [withKnown(work(open(own), taken), saves, open)];
+          if (save === own) return [withKnown(work(decryptWaiting(own), taken), saves)];
           return isBehind(save) ? withParts(save, (part) => (isTaken(part) ? [] : part)) : [save];
         });
       }),

@@ -1,4 +1,5 @@
 import { jsonList, UnreadableEntryError } from '@/core/storage/jsonEntry';
+import { encryptWaiting } from '@/records/base/piiCrypto';
 
 import { withoutReplaced } from './decisions';
 import { type IdPair, storeWithIds } from './recordIds';
@@ -9,8 +10,6 @@ export interface StoredOptions {
   key: string;
   /** Converts a change that the version before this queue stored. */
   partsOfOlder: (older: OlderSave) => Part[];
-  /** Encrypts personal data. */
-  seal?: <Item>(record: Item) => Item;
 }
 
 /**
@@ -31,7 +30,7 @@ type Outcome = { all: Save[] } | { answered: Answered[] } | null;
  * the short list is lost, no save is lost: what it recorded is looked for on the backend, and sent again if
  * necessary.
  */
-export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => record }: StoredOptions) {
+export function storedSaves({ key, partsOfOlder }: StoredOptions) {
   type Stored = (Save | OlderSave)[];
   const entry = jsonList<Save | OlderSave>(key, { asideKey: `${key}_unreadable`, keepsParsed: true });
   const answers = jsonList<Answered>(`${key}_answered`, { unreadableIsEmpty: true, keepsParsed: true });
@@ -84,7 +83,7 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
         }
         if (answered.length > 0) emptied = [[answers.key, '[]']];
         const sealed = new Set<unknown>([...stored, ...answered.flatMap(([, left]) => left)]);
-        return outcome.all.map((save) => (sealed.has(save) ? save : seal(save)));
+        return outcome.all.map((save) => (sealed.has(save) ? save : encryptWaiting(save)));
       },
       (name, text) => store(...emptied, [name, text]),
     );
@@ -134,7 +133,7 @@ export function storedSaves({ key, partsOfOlder, seal = <Item>(record: Item) => 
         const own = stored.filter((save) => leftOf(save).some(isIt));
         if (own.length === 0) return null;
         const left = own.map((save) =>
-          leftOf(save).flatMap((one) => (isIt(one) ? work(one).map(seal) : [one])),
+          leftOf(save).flatMap((one) => (isIt(one) ? work(one).map(encryptWaiting) : [one])),
         );
         const all = stored.flatMap((save) => left[own.indexOf(save)] ?? leftOf(save));
         const after = withoutReplaced(all);

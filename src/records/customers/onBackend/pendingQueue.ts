@@ -1,6 +1,5 @@
 import { delay } from '@/core/lib/async';
 import { keyValue } from '@/platform/keyValue';
-import { decryptWaiting, encryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, NetCustomerBody } from '@/records/base/types';
 import {
@@ -49,9 +48,6 @@ export const pendingCustomers = saveStore({
     partOfOlder(older, CREATE_PART, CHANGE_PART),
     ...photoPart(older.id, older.payload ?? {}),
   ],
-  prepare: preparePiiKey,
-  seal: encryptWaiting,
-  open: decryptWaiting,
 });
 
 /** Removes addresses of files on this phone, which mustn't reach the backend. */
