@@ -10,8 +10,8 @@ interface Page<Item> {
 }
 
 /**
- * Reads all pages of a list that the backend sorts by last change, newest first. Records that are changed,
- * created or deleted in the meantime cause neither gaps nor duplicates.
+ * Reads all pages of a list. Records that are created or deleted in the meantime cause neither gaps nor
+ * duplicates, nor do changed ones if the backend sorts by last change, newest first.
  */
 export async function readAllPages<Item extends { id: string }>(
   read: (page: number) => Promise<Page<Item>>,

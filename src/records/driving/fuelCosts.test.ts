@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { setAppMode } from '@/core/session/connectionMode';
-import { companyForTests, signInOnPhone } from '@/core/testing';
+import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
 import { sqliteFaults, sqliteFile } from '@/platform/sqlite/index.node';
 
@@ -29,6 +29,7 @@ import {
 
 const company = await companyForTests();
 const SALESMAN = '13900000006';
+const ADMIN = '13900000002';
 
 const trip = (more: Partial<FuelRecord> = {}): Omit<FuelRecord, 'id'> => ({
   record_date: '2026-03-01',
@@ -209,6 +210,26 @@ describe('on the backend', () => {
     await deleteFuelRecord(added.id);
     await deleteFuelDriver(driver_id);
     expect(await find()).toBeUndefined();
+  });
+
+  it('reads a long list completely while a trip is deleted, and shows the rest if a page is refused', async () => {
+    const path = '/api/v1/fuel-cost/records';
+    const person = company.as(SALESMAN);
+    const make = () => person.post(path, trip({ driver_id: '' }));
+    const { total } = (await person.get(path)).data as { total: number };
+    await Promise.all(Array.from({ length: 501 - total }, make));
+    const [newest] = await readFuelRecords();
+    let isAsked = false;
+    const release = company.faults.hold((request) => request.query.page === '2' && (isAsked = true));
+    const reading = readFuelRecords();
+    await eventually(() => expect(isAsked).toBe(true));
+    await company.as(ADMIN).delete(`${path}/${newest!.id}`);
+    release();
+    const ids = new Set((await reading).map(({ id }) => id));
+    expect((await readFuelRecords()).filter(({ id }) => !ids.has(id))).toEqual([]);
+    await make();
+    company.faults.answer(({ query }) => query.page === '2', 500);
+    expect(await getFuelRecords()).toHaveLength(500);
   });
 
   it('reports why a request was refused or that an administrator must approve it', async () => {

@@ -19,11 +19,11 @@ import {
 } from './store/onPhone';
 import { getFuelSettings } from './store/settings';
 
-export { readNetHistory };
-
 /** Driving costs of both editions: trips, drivers, cost settings and, on the phone, copies of deleted trips. */
 export * from './fuelEstimates';
+export * from './fuelTypes';
 export {
+  clearDeletedOnPhone,
   getDeletedFuelRecords,
   getDeletedFuelRecords as getDeletedRecords,
   saveDeletedFuelRecords,
@@ -32,10 +32,13 @@ export {
   addFuelDriver,
   deleteFuelDriver,
   getFuelDrivers,
+  putDriversOnPhone,
   readFuelDrivers,
   saveFuelDrivers,
   updateFuelDriver,
 } from './store/drivers';
+export { DeletionPendingError, matchesSentTrip, readNetHistory } from './store/onBackend';
+export { putRecordsOnPhone } from './store/onPhone';
 export {
   findFuelSettings,
   getFuelSettings,
@@ -44,23 +47,16 @@ export {
   updateFuelSettings,
   upsertFuelMonthlySnapshot,
 } from './store/settings';
-export * from './fuelTypes';
-export { clearDeletedOnPhone } from './store/deleted';
-export { DeletionPendingError, matchesSentTrip } from './store/onBackend';
-export { putDriversOnPhone } from './store/drivers';
-export { putRecordsOnPhone } from './store/onPhone';
 
 /** Reads all trips for backups and merges. Throws when they can't be read. */
 export const readFuelRecords = async (): Promise<FuelRecord[]> =>
-  (await getAppMode()) === 'network' ? readNetRecords({}, { isStrict: true }) : readRecordsOnPhone();
+  (await getAppMode()) === 'network' ? readNetRecords() : readRecordsOnPhone();
 
 /**
  * Reads the trips of one day: a small answer also arrives on a weak connection. Throws when they can't be read.
  */
 export const readFuelRecordsOf = async (day: string): Promise<FuelRecord[]> =>
-  (await getAppMode()) === 'network'
-    ? readNetRecords({ start: day, end: day }, { isStrict: true })
-    : readRecordsOnPhone(day, day);
+  (await getAppMode()) === 'network' ? readNetRecords(day, day) : readRecordsOnPhone(day, day);
 
 /**
  * Reads trips for display, latest day first. Never fails. On the phone, the days only apply when both are
@@ -68,8 +64,10 @@ export const readFuelRecordsOf = async (day: string): Promise<FuelRecord[]> =>
  */
 export async function getFuelRecords(start?: string, end?: string): Promise<FuelRecord[]> {
   try {
-    if ((await getAppMode()) === 'network') return await readNetRecords({ start, end }, { isStrict: false });
-    return await readRecordsOnPhone(start, end);
+    const isNetwork = (await getAppMode()) === 'network';
+    return await (isNetwork
+      ? readNetRecords(start, end, { isStrict: false })
+      : readRecordsOnPhone(start, end));
   } catch (error) {
     console.error('[getFuelRecords]', error);
     return [];

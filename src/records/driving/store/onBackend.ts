@@ -2,6 +2,7 @@ import { isRecord } from '@/core/lib/json';
 import { apiFetch } from '@/core/backend/apiClient';
 import { listOf, readEnvelope } from '@/core/backend/envelope';
 import { type Fields, firstNonNull, firstText, firstTruthy, numberOrNull } from '@/records/base/fields';
+import { readAllPages } from '@/records/base/pages';
 import { acceptedData, isRefusal, query, RefusedError, requestOptions } from '@/records/base/requests';
 
 import { type FuelChangeEntry, type FuelRecord, toVehicleType, type TripChange } from '../fuelTypes';
@@ -43,27 +44,22 @@ export function normNetFuelRecord(net: Fields): FuelRecord {
   };
 }
 
-/** With `isStrict`, throws when the backend refuses a page; otherwise returns the trips read until then. */
-export async function readNetRecords(
-  days: { start?: string; end?: string },
-  { isStrict }: { isStrict: boolean },
-): Promise<FuelRecord[]> {
-  // When a trip is added between two requests, another one is returned twice.
-  const found = new Map<string, FuelRecord>();
-  for (let page = 1; ; page++) {
-    const asked = query({ start_date: days.start, end_date: days.end, page, pageSize: PAGE_SIZE });
+/**
+ * Reads the trips of these days, or all. Throws when a page can't be read; one that the backend refuses is
+ * skipped unless `isStrict`.
+ */
+export const readNetRecords = (
+  start?: string,
+  end?: string,
+  { isStrict = true } = {},
+): Promise<FuelRecord[]> =>
+  readAllPages(async (page) => {
+    const asked = query({ start_date: start, end_date: end, page, pageSize: PAGE_SIZE });
     const answer = await apiFetch(`${RECORDS}?${asked}`);
     const { code, msg, data } = await readEnvelope<{ records?: Fields[]; total?: unknown }>(answer);
-    if (code !== 200) {
-      if (isStrict) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
-      break;
-    }
-    const records = data?.records ?? [];
-    for (const record of records) found.set(record.id as string, normNetFuelRecord(record));
-    if (records.length === 0 || found.size >= (Number(data?.total) || 0)) break;
-  }
-  return [...found.values()];
-}
+    if (isStrict && code !== 200) throw new RefusedError(msg || `HTTP ${answer.status}`, answer.status);
+    return { items: (data?.records ?? []).map(normNetFuelRecord), total: Number(data?.total) || 0 };
+  });
 
 /** Fields that are converted before they are sent. */
 const FORMS: Readonly<Record<string, (value: unknown) => unknown>> = {
