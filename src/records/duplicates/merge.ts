@@ -1,3 +1,4 @@
+import { grouped } from '@/core/lib/groups';
 import { getAppMode } from '@/core/session/connectionMode';
 import { withoutCountry } from '@/records/base/phoneSearch';
 import { writeSitePhotos } from '@/records/base/sitePhotos';
@@ -50,24 +51,16 @@ function groupBy(
   keyOf: (customer: Customer) => string,
   minLength: number,
 ): DuplicateGroup[] {
-  const groups = new Map<string, Customer[]>();
-  for (const customer of customers) {
-    const key = keyOf(customer);
-    if (key.length < minLength) continue;
-    const group = groups.get(key);
-    if (group) group.push(customer);
-    else groups.set(key, [customer]);
-  }
-  return [...groups]
-    .filter(([, group]) => group.length > 1)
+  return [...grouped(customers, keyOf)]
+    .filter(([key, group]) => key.length >= minLength && group.length > 1)
     .map(([key, group]) => ({ key, type, customers: group }));
 }
 
 /** Groups customers by phone number, and the remaining ones by name. */
 export function groupDuplicates(customers: readonly Customer[]): DuplicateGroup[] {
   const byPhone = groupBy(customers, 'phone', phoneKey, MIN_PHONE);
-  const grouped = new Set(byPhone.flatMap((group) => group.customers));
-  const others = customers.filter((customer) => !grouped.has(customer));
+  const found = new Set(byPhone.flatMap((group) => group.customers));
+  const others = customers.filter((customer) => !found.has(customer));
   return [...byPhone, ...groupBy(others, 'company', nameKey, MIN_NAME)];
 }
 

@@ -1,3 +1,4 @@
+import { grouped } from '@/core/lib/groups';
 import { isRecord } from '@/core/lib/json';
 import { getAppMode } from '@/core/session/connectionMode';
 import { splitBySize } from '@/platform/sqlite/pieces';
@@ -164,13 +165,8 @@ export async function prepareRestoredVisits(
 
 /** Counts each customer's visits again, since a restored record may have the counts of another phone. */
 export async function countVisitsAgain(): Promise<void> {
-  const visits = new Map<string, Visit[]>();
-  for (const visit of await readVisitRows({ withImages: false })) {
-    const owner = String(visit.customer_id);
-    const own = visits.get(owner);
-    if (own) own.push(visit);
-    else visits.set(owner, [visit]);
-  }
+  const rows = await readVisitRows({ withImages: false });
+  const visits = grouped(rows, ({ customer_id }) => String(customer_id));
   const counted = (customer: Customer): Customer => {
     const own = visits.get(customer.id) ?? [];
     const counts = counters(customer, own);
