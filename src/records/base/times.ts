@@ -13,6 +13,9 @@ const PLAIN_DAY = /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])$/;
 export const dayOf = (value: unknown): string =>
   typeof value === 'string' && PLAIN_DAY.test(value) ? value : toLocalDateKey(timeOf(value));
 
+/** Returns the day that a text begins with. Unlike `dayOf`, this ignores the phone's time zone. */
+export const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
+
 /** A time without a time zone, as SQLite writes it. It is in UTC. */
 const WITHOUT_ZONE = /^(\d{4}-\d\d-\d\d)[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)$/;
 

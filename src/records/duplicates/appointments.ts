@@ -1,4 +1,5 @@
 import { getAppMode } from '@/core/session/connectionMode';
+import { dayIn } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { isUnsentId } from '@/records/customers';
 import { boundNameOf } from '@/records/photos';
@@ -13,9 +14,10 @@ import { followUpTime, moveFollowUpEvent, moveReminders } from '@/records/remind
 const hasReminders = async ({ id }: Customer): Promise<boolean> =>
   (await getAppMode()) === 'offline' || !isUnsentId(id);
 
-const dayOf = ({ follow_up_date }: Customer): string => String(follow_up_date || '').slice(0, 10);
-const momentOf = (customer: Customer): string =>
-  dayOf(customer) && `${dayOf(customer)} ${followUpTime(customer)}`;
+const momentOf = (customer: Customer): string => {
+  const day = dayIn(customer.follow_up_date);
+  return day && `${day} ${followUpTime(customer)}`;
+};
 
 const named = (customer: Customer) => ({ id: customer.id, name: boundNameOf(customer) });
 

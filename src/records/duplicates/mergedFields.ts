@@ -5,6 +5,7 @@ import { trimmedText } from '@/records/base/fields';
 import { bareNumber } from '@/records/base/phoneSearch';
 import { refuseSealedText } from '@/records/base/sealedText';
 import { readSitePhotos } from '@/records/base/sitePhotos';
+import { dayIn } from '@/records/base/times';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { laterTime } from '@/records/customers';
 
@@ -70,7 +71,7 @@ export function mergedFields(
       if (value) changes[name] = value;
     }
   }
-  const [own, other] = [kept, dropped].map((customer) => trimmedText(customer.follow_up_date).slice(0, 10));
+  const [own, other] = [kept, dropped].map(({ follow_up_date }) => dayIn(follow_up_date));
   // If the kept customer's follow-up is done or past, the other's upcoming one must not be lost.
   if (!overrides.follow_up_date && own && (isSettled || own < todayKey()) && other! >= todayKey()) {
     changes.follow_up_date = dropped.follow_up_date;

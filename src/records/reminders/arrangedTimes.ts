@@ -3,6 +3,7 @@ import { accountList } from '@/core/session/account';
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { jsonList } from '@/core/storage/jsonEntry';
 import { valueTime, withValueTime } from '@/records/base/fieldTimes';
+import { dayIn } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import { presentId, registerIdFollower, withPresentIds } from '@/records/queue';
 
@@ -30,8 +31,6 @@ const stored = accountList(entry);
 const MOST = 500;
 /** After this many days, a missed follow-up can no longer be told from a settled one. */
 const DAYS_BACK = 60;
-
-const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
 
 /** A customer created on this phone gets another id from the backend later. */
 registerIdFollower(() => stored.change((all) => withPresentIds(all, 'customerId')));

@@ -1,7 +1,7 @@
 import { addDaysLocal, todayKey, toLocalDateKey } from '@/core/lib/dateKeys';
 import { grouped } from '@/core/lib/groups';
 import { firstTruthy, trimmedText } from '@/records/base/fields';
-import { stampOf } from '@/records/base/times';
+import { dayIn, stampOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 import {
   getLocalCustomer,
@@ -14,8 +14,6 @@ import { shouldShowFollowUpSchedule } from '@/records/vocabulary/vocabularies';
 
 import { readArrangedTimes } from './arrangedTimes';
 import { isCompleted, type Reminder, readReminders } from './reminders';
-
-const dayIn = (text: unknown): string => String(text || '').slice(0, 10);
 
 /** Returns the time of a customer's next follow-up, 10:00 by default. */
 export const followUpTime = ({ follow_up_time }: Customer): string => follow_up_time || '10:00';
