@@ -51,6 +51,7 @@ it('keeps concurrent appointment changes and sorts by date and time as text', as
     { appointmentTime: '10:00' },
     { appointmentTime: '9:30', status: 'done', updated_at: expect.any(String) },
   ]);
+  expect(JSON.parse(storedEntries.get(KEY)!)).toMatchObject(await getLocalAppointments());
   expect(await getAppointmentsByDate('2026-03-05')).toMatchObject([
     { status: 'pending' },
     { status: 'done' },

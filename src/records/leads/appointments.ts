@@ -91,14 +91,11 @@ export async function addLocalAppointment(fields: NewAppointment): Promise<Local
 
 /** Does nothing when the id is unknown. */
 export async function updateLocalAppointment(id: string, patch: Partial<LocalAppointment>): Promise<void> {
-  await stored.change((before) => {
-    const list = inAppointmentOrder(before);
-    const found = list.find((one) => one.id === id);
-    if (!found) return before;
-    return list.map((one) =>
-      one === found ? { ...one, ...patch, updated_at: new Date().toISOString() } : one,
-    );
-  });
+  const changed = (one: LocalAppointment) =>
+    one.id === id ? { ...one, ...patch, updated_at: new Date().toISOString() } : one;
+  await stored.change((list) =>
+    list.some((one) => one.id === id) ? inAppointmentOrder(list).map(changed) : list,
+  );
 }
 
 export async function deleteLocalAppointment(id: string): Promise<void> {
