@@ -74,7 +74,7 @@ async function nameOf(customerId: CustomerId): Promise<string> {
  * with it when that colleague signs in again.
  */
 const waitsForItsAccount = async (photo: PhotoRecord): Promise<boolean> =>
-  !(await isOwnPhoto(photo)) && !(await listNetPhotos(true)).some(({ id }) => id === photo.id);
+  !(await isOwnPhoto(photo)) && !(await listNetPhotos()).some(({ id }) => id === photo.id);
 
 async function bindOnBackend(photo: PhotoRecord | undefined, photoId: string, id: CustomerId, name: string) {
   if (photo && (await waitsForItsAccount(photo))) return;

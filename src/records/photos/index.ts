@@ -94,7 +94,7 @@ async function joined(
 export async function readPhotoListing(): Promise<PhotoListing> {
   const onPhone = await readPhotosOfEdition();
   if ((await getAppMode()) === 'offline') return { records: onPhone, isCut: false };
-  const answered = await listNetPhotos(true);
+  const answered = await listNetPhotos();
   return { records: await joined(onPhone, answered), isCut: answered.length >= MOST_PHOTOS };
 }
 
@@ -115,7 +115,7 @@ export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean
   if ((await getAppMode()) === 'offline') return { records: onPhone, isWhole: true, isCut: false };
   const otherwise = () => (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([
-    answerOrLast(PHOTO_QUESTION, () => listNetPhotos(true), { otherwise }),
+    answerOrLast(PHOTO_QUESTION, listNetPhotos, { otherwise }),
     // `joined` needs this as well. Asking now avoids a second wait on a slow connection.
     isCameraUploadOn(),
   ]);

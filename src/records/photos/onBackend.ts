@@ -66,27 +66,22 @@ const merged = (own: PhotoRecord, other: PhotoRecord, showsPictures: boolean): P
   address: other.address || own.address || '',
 });
 
-export async function listNetPhotos(isStrict: boolean): Promise<NetPhoto[]> {
-  try {
-    const answer = await apiFetch(`${PHOTOS}?limit=${MOST_PHOTOS}`);
-    const { data } = await readEnvelope(answer);
-    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-    return Array.isArray(data) ? (data as NetPhoto[]) : [];
-  } catch (error) {
-    if (isStrict) throw error;
-    console.warn('[photoStorage] 拍照记录拉取失败:', error);
-    return [];
-  }
+/** Throws when the photos can't be read. */
+export async function listNetPhotos(): Promise<NetPhoto[]> {
+  const answer = await apiFetch(`${PHOTOS}?limit=${MOST_PHOTOS}`);
+  const { data } = await readEnvelope(answer);
+  if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  return Array.isArray(data) ? (data as NetPhoto[]) : [];
 }
 
 /** Adds the backend's records to those of the phone. The result isn't sorted. */
 export async function withPhotosOfBackend(
   own: readonly PhotoRecord[],
-  answered?: readonly NetPhoto[],
+  answered: readonly NetPhoto[],
 ): Promise<PhotoRecord[]> {
   const showsPictures = await isCameraUploadOn();
   const records = new Map(own.map((record) => [record.id, record]));
-  for (const photo of answered ?? (await listNetPhotos(false))) {
+  for (const photo of answered) {
     const present = records.get(photo.id);
     const record = recordFrom(photo, showsPictures);
     records.set(photo.id, present ? merged(present, record, showsPictures) : record);

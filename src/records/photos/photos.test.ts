@@ -145,6 +145,19 @@ describe('in the network edition', () => {
     expect(company.requests.slice(posts).filter(({ method }) => method === 'POST')).toEqual([]);
   });
 
+  it("keeps a customer link made meanwhile even if the backend's photos can't be read", async () => {
+    company.faults.refuse(UPLOAD);
+    const { id } = await saved();
+    await company.as(SALESMAN).post(PHOTOS, { id, customerId: 'c1', customerName: '别处绑定' });
+    company.faults.clear();
+    company.faults.refuse(`GET ${PHOTOS}`);
+    expect(await uploadPhotoRecords([id])).toEqual({ ok: 1, fail: 0 });
+    company.faults.clear();
+    expect(await onBackend()).toMatchObject([{ customerId: 'c1' }]);
+    await retryUploadUnuploaded();
+    expect(await onBackend()).toMatchObject([{ customerId: 'c1', fileUrl: expect.any(String) }]);
+  });
+
   it('keeps a pending photo for its account, with a customer link that another user added', async () => {
     company.faults.refuse('POST /api/v1');
     const photo = await saved();

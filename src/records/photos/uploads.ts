@@ -5,7 +5,7 @@ import { isNetLoggedIn } from '@/core/session/netToken';
 import { uploadImage } from '@/records/files/photoParts';
 
 import { arePhotosUploaded } from './modes';
-import { detailsOf, listNetPhotos, postPhoto, withPhotosOfBackend } from './onBackend';
+import { detailsOf, listNetPhotos, type NetPhoto, postPhoto, withPhotosOfBackend } from './onBackend';
 import { findOnPhone, getLocalPhotoRecordsOnly, patchOnPhone } from './onPhone';
 import { isUnsent, type PhotoRecord } from './record';
 import { isOwnPhoto, whoseTest } from './whose';
@@ -97,6 +97,13 @@ async function ownOf(records: readonly PhotoRecord[]): Promise<PhotoRecord[]> {
   return records.filter((record) => whose(record) === 'own');
 }
 
+/** Returns null when the photos can't be read. */
+const photosOnBackend = (): Promise<NetPhoto[] | null> =>
+  listNetPhotos().catch((error: unknown) => {
+    console.warn('[photoStorage] 拍照记录拉取失败:', error);
+    return null;
+  });
+
 /**
  * Sends the records of uploaded pictures. The connection may have been lost in between, leaving the backend
  * with a picture but no record.
@@ -106,7 +113,10 @@ async function reportPictures(): Promise<void> {
     ({ uploaded, remoteUri, metaSynced }) => uploaded && remoteUri && !metaSynced,
   );
   if (waiting.length === 0 || (await getAppMode()) !== 'network') return;
-  const known = new Set((await listNetPhotos(false)).map(({ id }) => id));
+  const answered = await photosOnBackend();
+  // Without them, a photo that a colleague has linked to a customer would seem new, and lose that link.
+  if (!answered) return;
+  const known = new Set(answered.map(({ id }) => id));
   for (const { id } of waiting) {
     await inPhotoTurn(id, () => reportPhoto(id, known.has(id))).catch((error: unknown) =>
       console.warn('[photoStorage] 照片信息同步失败:', error),
@@ -149,6 +159,7 @@ export const photosToSend = async (records: readonly PhotoRecord[]): Promise<Pho
 export const retryUploadUnuploaded = sharedRun(async (): Promise<UploadRetryResult> => {
   if (!(await arePhotosUploaded())) return { ok: 0, fail: 0 };
   // The backend may already have the picture of a photo that was restored from a backup.
-  const waiting = await photosToSend(await withPhotosOfBackend(await getLocalPhotoRecordsOnly()));
+  const own = await getLocalPhotoRecordsOnly();
+  const waiting = await photosToSend(await withPhotosOfBackend(own, (await photosOnBackend()) ?? []));
   return uploadPhotoRecords(waiting.map(({ id }) => id));
 });
