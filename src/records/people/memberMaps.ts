@@ -1,11 +1,9 @@
 import { apiFetch } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import { createSessionEndCheck } from '@/core/session/netToken';
-import { jsonEntry } from '@/core/storage/jsonEntry';
+import { jsonRecord } from '@/core/storage/jsonEntry';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { type Fields, firstTruthy, trimmedText } from '@/records/base/fields';
-
-import { keptMemberGroups } from './memberGroups';
 
 /** A text for each user id. Read it with `lookUp`. */
 export type MemberMap = Readonly<Record<string, string>>;
@@ -19,10 +17,9 @@ export interface MemberMaps {
   teams: MemberMap;
 }
 
-const keptMemberTeams = jsonEntry<MemberMap>('map_member_team_cache', {
-  empty: () => ({}),
-  accepts: (value) => value !== null && typeof value === 'object',
-});
+/** Group and team ids by user id, as last received from the backend; used until it answers again. */
+const keptMemberGroups = jsonRecord<MemberMap>('map_member_group_cache');
+const keptMemberTeams = jsonRecord<MemberMap>('map_member_team_cache');
 
 /** The last answer in this session. */
 let told: MemberMaps | null = null;
