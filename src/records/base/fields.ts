@@ -1,3 +1,5 @@
+import { parseJson } from '@/core/lib/json';
+
 /**
  * Records that grew over time store the same thing under several names. The `first…` functions return the first
  * usable value, in the order of the names; they differ in what counts as usable.
@@ -44,6 +46,13 @@ export const isSet = (value: unknown): boolean => !['', '0', 'false'].includes(t
 /** Converts a value to a number, numeric text included; null when that isn't possible. */
 export const numberOrNull = (value: unknown): number | null =>
   hasValue(value) && Number.isFinite(Number(value)) ? Number(value) : null;
+
+/** Returns a list that is stored as such or as JSON text; null for anything else. */
+export function readStoredList(stored: unknown): unknown[] | null {
+  // Other text needn't be parsed, which would be slow.
+  const list = typeof stored === 'string' && /^\s*\[/.test(stored) ? parseJson(stored) : stored;
+  return Array.isArray(list) ? list : null;
+}
 
 /** Looks up a key that may be any text, without finding inherited properties like "constructor". */
 export const lookUp = <Value>(table: Readonly<Record<string, Value>>, key: string): Value | undefined =>

@@ -1,20 +1,12 @@
 import { listChange, withListChange } from './changes';
+import { readStoredList, trimmedText } from './fields';
 
 /** A lead's tags are stored in `follow_up_tag` as a JSON list. */
 
 const asTags = (list: readonly unknown[]): string[] => list.filter(Boolean).map(String);
 
 /** Reads a list of tags. Text that isn't a JSON list counts as one tag. */
-export function parseTags(value: unknown): string[] {
-  if (Array.isArray(value)) return asTags(value);
-  const text = String(value || '').trim();
-  if (!text.startsWith('[')) return text ? [text] : [];
-  try {
-    return asTags(JSON.parse(text) as unknown[]);
-  } catch {
-    return [text];
-  }
-}
+export const parseTags = (value: unknown): string[] => asTags(readStoredList(value) ?? [trimmedText(value)]);
 
 export const serializeTags = (tags: readonly unknown[]): string => JSON.stringify([...new Set(asTags(tags))]);
 

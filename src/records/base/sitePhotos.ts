@@ -1,3 +1,4 @@
+import { readStoredList } from './fields';
 import type { SitePhotos } from './types';
 
 /**
@@ -15,16 +16,6 @@ export type SitePhotoEntry = string | { uri?: string; name?: string };
 
 export const sitePhotoAddress = (entry: SitePhotoEntry): string =>
   typeof entry === 'string' ? entry : (entry?.uri ?? '');
-
-/** Reads a list or the JSON text of one, empty entries included; null for anything else. */
-export function readStoredList(stored: unknown): unknown[] | null {
-  try {
-    const list: unknown = typeof stored === 'string' ? JSON.parse(stored) : stored;
-    return Array.isArray(list) ? list : null;
-  } catch {
-    return null;
-  }
-}
 
 /** Reads the site photos as stored, leaving out entries without an address. */
 export function readSitePhotoEntries(stored: unknown): SitePhotoEntry[] {

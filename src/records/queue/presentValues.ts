@@ -1,4 +1,5 @@
 import { momentText } from '@/core/lib/dateText';
+import { readStoredList } from '@/records/base/fields';
 import { pricingModeLabel } from '@/records/vocabulary/vocabularies';
 
 import type { ComparisonRules } from './parts';
@@ -6,20 +7,11 @@ import type { Body } from './saves';
 
 const POSITION = ['latitude', 'longitude'];
 
-function listIn(text: string): unknown[] | null {
-  try {
-    const parsed: unknown = text.startsWith('[') ? JSON.parse(text) : null;
-    return Array.isArray(parsed) ? parsed : null;
-  } catch {
-    return null;
-  }
-}
-
 function wordOf(name: string, value: unknown): string {
   if (POSITION.includes(name)) return value ? '新位置' : '';
   if (typeof value === 'boolean') return value ? '是' : '否';
   const text = (typeof value === 'object' && value ? JSON.stringify(value) : String(value ?? '')).trim();
-  const list = listIn(text);
+  const list = readStoredList(text);
   if (list) return list.join('、');
   if (name === 'shop_sign_image') return text && '另一张图片';
   if (/^\d{4}-\d\d-\d\dT/.test(text)) return momentText(text);

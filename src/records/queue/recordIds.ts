@@ -1,5 +1,6 @@
 import { inTurn } from '@/core/lib/async';
 import { keyValue } from '@/platform/keyValue';
+import { readStoredList } from '@/records/base/fields';
 
 /**
  * A record created on the phone has a temporary id until the backend assigns its own. Screens and stored
@@ -59,20 +60,13 @@ export function recordIdsRead(): Promise<void> {
 }
 
 async function read(): Promise<void> {
-  const [older, stored] = (await keyValue.getMany(ID_ENTRIES)).map(parsed);
+  const [older, stored] = (await keyValue.getMany(ID_ENTRIES)).map(
+    (text) => (readStoredList(text) ?? []) as IdPair[],
+  );
   newest = [...stored!, ...newest];
   for (const pair of [...older!, ...stored!, ...given]) {
     given.delete(pair[0]);
     rememberId(...pair);
-  }
-}
-
-function parsed(text: string | null): IdPair[] {
-  try {
-    const pairs: unknown = JSON.parse(text || '[]');
-    return Array.isArray(pairs) ? (pairs as IdPair[]) : [];
-  } catch {
-    return [];
   }
 }
 

@@ -1,6 +1,5 @@
 import { isRecord } from '@/core/lib/json';
-import type { Fields } from '@/records/base/fields';
-import { readStoredList } from '@/records/base/sitePhotos';
+import { type Fields, readStoredList } from '@/records/base/fields';
 
 import type { Member } from './backupData';
 

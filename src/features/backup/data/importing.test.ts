@@ -7,7 +7,8 @@ import { calendar, calendarBook } from '@/platform/calendar/index.node';
 import { notifications } from '@/platform/notifications/index.node';
 import { permissionStates } from '@/platform/permissions/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
-import { readSitePhotoEntries, readSitePhotos, readStoredList } from '@/records/base/sitePhotos';
+import { readStoredList } from '@/records/base/fields';
+import { readSitePhotoEntries, readSitePhotos } from '@/records/base/sitePhotos';
 import {
   addLocalVisit,
   compareWithKnown,

@@ -1,6 +1,5 @@
 import { fileInfo, readBase64 } from '@/platform/fileSystem';
-import type { Fields } from '@/records/base/fields';
-import { readStoredList } from '@/records/base/sitePhotos';
+import { type Fields, readStoredList } from '@/records/base/fields';
 import { isDataUri } from '@/records/files/persistentUri';
 
 import { addressIn, PLACES } from './addresses';

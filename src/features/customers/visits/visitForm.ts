@@ -1,7 +1,6 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { spotIn } from '@/core/location/spots';
-import { firstTruthy } from '@/records/base/fields';
-import { readStoredList } from '@/records/base/sitePhotos';
+import { firstTruthy, readStoredList } from '@/records/base/fields';
 import { dayOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 import { isDraftStatus } from '@/records/customers';

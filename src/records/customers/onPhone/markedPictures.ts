@@ -1,4 +1,4 @@
-import { readStoredList } from '@/records/base/sitePhotos';
+import { readStoredList } from '@/records/base/fields';
 import type { Visit } from '@/records/base/types';
 
 import { readImageAt } from './visitStores';

@@ -3,9 +3,8 @@ import { isRecord } from '@/core/lib/json';
 import { getAppMode } from '@/core/session/connectionMode';
 import { splitBySize } from '@/platform/sqlite/pieces';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
-import { hasValue } from '@/records/base/fields';
+import { hasValue, readStoredList } from '@/records/base/fields';
 import { decryptList, encryptList } from '@/records/base/piiCrypto';
-import { readStoredList } from '@/records/base/sitePhotos';
 import { timeOf } from '@/records/base/times';
 import type { Customer, Visit } from '@/records/base/types';
 

@@ -6,8 +6,8 @@ import { isRecord } from '@/core/lib/json';
 import { splitBySize } from '@/platform/sqlite/pieces';
 import type { SqliteDatabase, SqlValue } from '@/platform/sqlite/types';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
+import { readStoredList } from '@/records/base/fields';
 import { decryptList, encryptList, fieldMemory } from '@/records/base/piiCrypto';
-import { readStoredList } from '@/records/base/sitePhotos';
 import type { Visit } from '@/records/base/types';
 
 /**

@@ -1,5 +1,5 @@
+import { readStoredList } from '@/records/base/fields';
 import { formatOperatorForDisplay } from '@/records/base/operatorNames';
-import { readStoredList } from '@/records/base/sitePhotos';
 import { dayOf } from '@/records/base/times';
 import type { Visit, VisitFields } from '@/records/base/types';
 

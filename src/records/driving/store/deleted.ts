@@ -1,9 +1,9 @@
 import { getAppMode } from '@/core/session/connectionMode';
 import { insertRows } from '@/core/storage/database';
+import { readStoredList } from '@/records/base/fields';
 import { normalizeOperatorName } from '@/records/base/operatorNames';
 
 import type { DeletedFuelRecord } from '../fuelTypes';
-import { parseList } from './history';
 import { fuelDatabase, openFuel } from './tables';
 
 /** Copies of trips that were deleted in the offline edition. They are only removed when the phone is wiped. */
@@ -20,7 +20,7 @@ function parseRecord(text: string): Partial<DeletedFuelRecord> {
     // The copy is a row of the table, in which lists are stored as text.
     const photos: unknown = record?.toll_photos;
     return typeof photos === 'string'
-      ? { ...record, toll_photos: parseList<string>(photos) ?? [] }
+      ? { ...record, toll_photos: (readStoredList(photos) ?? []) as string[] }
       : { ...record };
   } catch {
     return {};

@@ -11,16 +11,6 @@ export const changeEntry = (
   values: Pick<FuelChangeEntry, 'before' | 'after'> = {},
 ): FuelChangeEntry => ({ timestamp: new Date().toISOString(), action, user, changes, ...values });
 
-/** Parses a stored list; returns null when there is none or it is invalid. */
-export function parseList<Item>(text: string | null | undefined): Item[] | null {
-  try {
-    const list: unknown = JSON.parse(text || 'null');
-    return Array.isArray(list) ? (list as Item[]) : null;
-  } catch {
-    return null;
-  }
-}
-
 const amount = (value: unknown) => (hasValue(value) ? String(value) : '0');
 const quoted = (value: unknown) => `"${hasValue(value) ? String(value) : ''}"`;
 

@@ -1,11 +1,11 @@
 import { makeId } from '@/core/lib/ids';
 import { insertRows, readInPieces } from '@/core/storage/database';
 import type { SqlValue } from '@/platform/sqlite/types';
-import { numberOrNull } from '@/records/base/fields';
+import { numberOrNull, readStoredList } from '@/records/base/fields';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 
-import { type FuelChangeEntry, type FuelRecord, toVehicleType } from '../fuelTypes';
-import { changeEntry, editEntry, parseList } from './history';
+import { type FuelRecord, toVehicleType } from '../fuelTypes';
+import { changeEntry, editEntry } from './history';
 import { fuelDatabase, openFuel, RECORD_COLUMNS, type RecordColumn } from './tables';
 
 /** Trips of the offline edition. Each contains its change history; deleting one leaves a copy. */
@@ -42,8 +42,8 @@ const rowOf = (record: FuelRecord, now = new Date().toISOString()) => ({
 const fromRow = (row: Row): FuelRecord =>
   ({
     ...row,
-    change_history: parseList<FuelChangeEntry>(row.change_history as string | null) ?? undefined,
-    toll_photos: parseList<string>(row.toll_photos as string | null) ?? [],
+    change_history: readStoredList(row.change_history) ?? undefined,
+    toll_photos: readStoredList(row.toll_photos) ?? [],
   }) as unknown as FuelRecord;
 
 /** Latest day first. The days only apply when both are given. */
@@ -119,10 +119,7 @@ export async function updateRecordOnPhone(id: string, changes: Partial<FuelRecor
     const [stored] = await runner.all<Row>('SELECT * FROM fuel_records WHERE id = ?', [id]);
     if (!stored) return;
     const { id: _, created_at, created_by, updated_at, ...next } = changedRow(stored, changes);
-    const history = [
-      ...(parseList(stored.change_history as string | null) ?? []),
-      editEntry(user, stored, next),
-    ];
+    const history = [...(readStoredList(stored.change_history) ?? []), editEntry(user, stored, next)];
     const values = { ...next, updated_by: user, change_history: JSON.stringify(history) };
     const set = Object.keys(values).map((column) => `${column} = ?`);
     await runner.run(`UPDATE fuel_records SET ${set.join(', ')}, updated_at = datetime('now') WHERE id = ?`, [
@@ -140,7 +137,7 @@ export async function deleteRecordOnPhone(id: string, operator?: string | null):
     const [stored] = await runner.all<Row>('SELECT * FROM fuel_records WHERE id = ?', [id]);
     if (!stored) return;
     const deletion = changeEntry('delete', user, '删除记录');
-    const change_history = [...(parseList(stored.change_history as string | null) ?? []), deletion];
+    const change_history = [...(readStoredList(stored.change_history) ?? []), deletion];
     const copy = {
       id,
       deleted_at: deletion.timestamp,

@@ -2,7 +2,7 @@ import { mapInPool, withTimeout } from '@/core/lib/async';
 import { isRecord } from '@/core/lib/json';
 import { getAppModeOr } from '@/core/session/connectionMode';
 import type { Fields } from '@/records/base/fields';
-import { readStoredList } from '@/records/base/sitePhotos';
+import { readStoredList } from '@/records/base/fields';
 import { getCustomerBills } from '@/records/files/customerFiles';
 import { readFileLists } from '@/records/files/fileLists';
 

@@ -1,8 +1,8 @@
 import { isRecord } from '@/core/lib/json';
 import { getNetUser } from '@/core/session/netToken';
 import { isAdministrator } from '@/core/session/roles';
-import { firstNonEmpty } from '@/records/base/fields';
-import { isRemoteAddress, readStoredList } from '@/records/base/sitePhotos';
+import { firstNonEmpty, readStoredList } from '@/records/base/fields';
+import { isRemoteAddress } from '@/records/base/sitePhotos';
 import { importBackup, type ImportOptions, type ImportOwner } from '@/records/customers';
 import { isDataUri } from '@/records/files/persistentUri';
 import { showAlert } from '@/ui/dialogs';
