@@ -28,7 +28,8 @@ export function system(engine: Engine) {
     appState = to;
     moveTo(engine, to);
   }
-  engine.quietModule('AppState', { getConstants: () => ({ initialAppState: appState }) });
+  // The user starts the app, which brings it to the foreground.
+  engine.quietModule('AppState', { getConstants: () => ({ initialAppState: (appState = 'active') }) });
   engine.nativeModule('DeviceEventManager', {
     invokeDefaultBackPressHandler: () => void (state.hasLeftApp = true),
   });

@@ -1,6 +1,21 @@
 import { customerId } from '../../../server/company/seed/customers';
+import { leadId } from '../../../server/company/seed/leads';
 import { people } from '../../../server/company/seed/people';
-import { expect, picture, test } from '../fixtures';
+import { expect, type Phone, picture, test } from '../fixtures';
+
+const DAY = 86_400_000;
+
+/** The user leaves the app, Android ends it, and the user starts it again. */
+async function leaveAndRestart(phone: Phone) {
+  phone.system.toBackground();
+  await phone.wait(5_000);
+  await phone.start();
+}
+
+async function openTrip(phone: Phone) {
+  await phone.open('/fuel-cost');
+  await phone.press('添加行车记录');
+}
 
 test('restores an unsaved visit and an unsaved customer after Android ends the app', async ({
   phone,
@@ -30,9 +45,7 @@ test('restores an unsaved visit and an unsaved customer after Android ends the a
   await phone.press('添加照片');
   await phone.press('从相册选择');
   await phone.until(() => phone.images().length === 1);
-  phone.system.toBackground();
-  await phone.wait(5_000);
-  await phone.start();
+  await leaveAndRestart(phone);
   await phone.open('/customer-create');
   await phone.sees('昆仑饭店');
   // Waits until the clean-up of unused files has run.
@@ -68,4 +81,127 @@ test("restores a visit interrupted in the camera without another customer's phot
   await phone.sees('看了配电房');
   await phone.wait(5_000);
   expect(phone.images()).toEqual([]);
+});
+
+test("restores a lead's follow-up to its author only, without overwriting a colleague's change", async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  const lead = `/api/v1/leads/${leadId(0)}`;
+  const openFollowup = async () => {
+    await phone.open('/outcall-followup-add', { customerId: leadId(0) });
+    await phone.wait(5_000);
+  };
+  await openApp({ signedInAs: people.wangLei });
+  await openFollowup();
+  await phone.type('跟进内容', '年底到期');
+  await phone.press('有意向');
+  await phone.press('已入市');
+  await leaveAndRestart(phone);
+  await company.as(people.liNa).put(lead, { customer_status: '无意向' });
+
+  await openApp({ signedInAs: people.liNa });
+  await openFollowup();
+  await phone.seesNo('年底到期');
+
+  await openApp({ signedInAs: people.wangLei });
+  await openFollowup();
+  await phone.press('保存');
+  await phone.sees('跟进记录已添加');
+  const { data } = await company.as(people.wangLei).get(lead);
+  expect(data).toMatchObject({ lastNote: '年底到期', customerStatus: '无意向', entryStatus: '已入市' });
+
+  // The saved form is still open behind the message.
+  await leaveAndRestart(phone);
+  await openFollowup();
+  await phone.seesNo('年底到期');
+});
+
+test("doesn't mix a restored lead's usage with the one that a colleague has entered since", async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  const lead = `/api/v1/leads/${leadId(0)}`;
+  await company.as(people.liNa).put(lead, { usage_raw_kwh: null, usage_monthly_kwh: null });
+  const openLead = async () => {
+    await phone.open('/outcall-list');
+    await phone.pressLong('华盛汽修厂');
+    await phone.press('编辑客户');
+  };
+  await openApp({ signedInAs: people.wangLei });
+  await openLead();
+  await phone.type('按数值录入电量（选填，单位万度）', '180');
+  await phone.type('法人', '王建国');
+  await leaveAndRestart(phone);
+  await company.as(people.liNa).put(lead, { electricity_usage: '2-5万度电' });
+  await openLead();
+  await phone.sees('王建国');
+  await phone.sees('2-5万度电');
+  await phone.seesNo('月均 180 万度');
+});
+
+test('restores a trip with its photos, and adds it only once if its first save got no answer', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  company.db.run('DELETE FROM driving_records');
+  await openApp({ signedInAs: people.wangLei });
+  await openTrip(phone);
+  const day = company.time.day(phone.now);
+  await phone.type('行驶里程 (km)', '300');
+  await phone.press('是否出差（含高速）');
+  phone.pickers.willPick(picture('票据.png'));
+  await phone.press('添加票据');
+  phone.pickers.lastingMs = 60_000;
+  phone.pickers.willPick(picture('里程表.png'));
+  await phone.press('拍照');
+  await phone.wait(40_000);
+  await phone.stop();
+  await phone.wait(DAY);
+  await phone.start();
+  // Unused files are deleted within a minute: this time before the form is opened, next time after it.
+  await phone.wait(60_000);
+  await openTrip(phone);
+  await phone.sees('已填入上次未保存的内容');
+
+  company.faults.dropAnswer('POST /api/v1/fuel-cost/records');
+  company.faults.refuse('GET /api/v1/fuel-cost/records');
+  phone.allowInLog(/Failed to add record/);
+  await phone.press('添加记录');
+  await phone.confirms('保存记录失败');
+  await leaveAndRestart(phone);
+  company.faults.clear();
+  await openTrip(phone);
+  await phone.wait(60_000);
+  await phone.press('添加记录');
+  await phone.confirms('记录已保存');
+  const { data } = await company.as(people.wangLei).get('/api/v1/fuel-cost/records');
+  const isUploaded = expect.stringMatching(/^\/uploads/);
+  expect(data.records).toEqual([
+    expect.objectContaining({ record_date: day, photo_uri: isUploaded, toll_photos: [isUploaded] }),
+  ]);
+});
+
+test("restores a trip's date after its photo was interrupted, even if the photo is unfinished", async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  await openApp({ signedInAs: people.wangLei });
+  await openTrip(phone);
+  const day = company.time.day(phone.now);
+  const photo = picture('里程表.png');
+  phone.pickers.lastingMs = 60_000;
+  phone.pickers.willPick(photo);
+  await phone.press('拍照');
+  photo.buffer = photo.buffer.subarray(0, 8);
+  await phone.wait(40_000);
+  await phone.stop();
+  await phone.wait(DAY);
+  await phone.start();
+  await openTrip(phone);
+  await phone.sees(day);
 });

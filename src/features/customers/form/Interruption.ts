@@ -69,6 +69,10 @@ export async function copyToCache(file: string): Promise<string> {
   return copy;
 }
 
+/** Tells the user that kept entries are back. `day` names the date they belong to. */
+export const sayFilledIn = (day = ''): void =>
+  showToast({ kind: 'info', title: '已填入上次未保存的内容', text: `${day}不需要时，返回并放弃修改即可` });
+
 interface KeepingForm<Params> {
   /** Identify the form. The last one is the id of a photo record. */
   ids: readonly (string | undefined)[];
@@ -197,9 +201,7 @@ export class Interruption<Params> {
       isFilled = Object.keys(filled).length > 0;
       if (!isFilled) return;
       // The entries may be days old, and the visit date is further down, out of sight.
-      const day = filled.visitDate ? `拜访日期：${formatDateDisplay(filled.visitDate)}。` : '';
-      const text = `${day}不需要时，返回并放弃修改即可`;
-      showToast({ kind: 'info', title: '已填入上次未保存的内容', text });
+      sayFilledIn(filled.visitDate && `拜访日期：${formatDateDisplay(filled.visitDate)}。`);
     });
     return isFilled;
   };

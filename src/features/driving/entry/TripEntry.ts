@@ -1,6 +1,7 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { currentAccount } from '@/core/session/account';
+import type { KeptInput } from '@/features/customers';
 import { isUnanswered } from '@/records/base/requests';
 import { timeOf } from '@/records/base/times';
 import {
@@ -43,6 +44,11 @@ interface TripEntryState {
 
 type NewTrip = Omit<FuelRecord, 'id'>;
 
+interface UnsavedTrip extends Pick<TripEntryState, 'form' | 'saved'> {
+  /** A save that got no answer: its trip may have been stored. */
+  unanswered: { sent: NewTrip; form: TripForm; account: string; time: number } | null;
+}
+
 /** Possible difference between the clocks of the phone and the backend. */
 const CLOCKS_DIFFER_MS = 60_000;
 
@@ -53,11 +59,11 @@ async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<Fue
 
 /** State of the sheet for adding a trip. */
 export class TripEntry extends Watched<TripEntryState> {
-  /** A save that got no answer: its trip may have been stored. */
-  private unanswered: { sent: NewTrip; form: TripForm; account: string; time: number } | null = null;
+  private unanswered: UnsavedTrip['unanswered'] = null;
   /** Ids of all trips that this screen has seen. */
   private known = new Set<string>();
   private hasReadLog = false;
+  private isInCamera = false;
   /** The date that the empty form began with. */
   private day = todayKey();
 
@@ -76,6 +82,26 @@ export class TripEntry extends Watched<TripEntryState> {
   }
 
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
+
+  /** Keeps the trip as a whole, with the date and driver that the form has filled in by itself. */
+  readonly input: KeptInput<{ trip: UnsavedTrip | null }> = {
+    current: () => {
+      const { form, saved } = this.current();
+      // A photo belongs to the date and driver chosen before it was taken.
+      const trip = this.hasInput || this.isInCamera ? { form, saved, unanswered: this.unanswered } : null;
+      return { form: { trip }, baseline: { trip: null } };
+    },
+    edit: ({ trip }) => {
+      if (!trip) return;
+      const { unanswered, ...kept } = trip;
+      this.unanswered = unanswered;
+      // The list may already have shown the trip of that save.
+      this.known.clear();
+      this.hasReadLog = false;
+      this.change(kept);
+    },
+    addPhoto: (photoUri) => this.edit({ photoUri }),
+  };
 
   /** Sets the driver; null for none. */
   chooseDriver(driver: FuelDriver | null): void {
@@ -115,12 +141,14 @@ export class TripEntry extends Watched<TripEntryState> {
   readonly close = (): void => this.change({ isOpen: false, ...(this.current().saved && this.emptied()) });
 
   readonly handleTakePhoto = async (): Promise<void> => {
+    this.isInCamera = true;
     try {
       const photoUri = await photograph('需要相机权限才能拍照');
       if (photoUri) this.edit({ photoUri });
     } catch (error) {
       sayFailed('Failed to take photo:', error, '拍照失败');
     }
+    this.isInCamera = false;
   };
 
   readonly handlePickImage = async (): Promise<void> => {

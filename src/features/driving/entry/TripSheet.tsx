@@ -1,4 +1,5 @@
 import { useWatched } from '@/core/lib/Watched';
+import { useKeptInput } from '@/features/customers';
 import { FailureBanner } from '@/records/base/answers/Unanswered';
 import { BottomSheet, Button, hues, Text, TextField } from '@/ui';
 
@@ -39,8 +40,9 @@ export function TripSheet({ list, entry, driverEditor }: TripSheetProps) {
 function Fields({ list, entry, driverEditor }: TripSheetProps) {
   const state = useWatched(list);
   const { shown: people } = useWatched(list.people);
-  const { form } = useWatched(entry);
+  const { form, isSaving } = useWatched(entry);
   const { edit } = entry;
+  useKeptInput(['trip'], entry.input, !isSaving);
   const { cost, perPerson, desc } = tripOf(form, state.settings).estimate;
   return (
     <>

@@ -7,7 +7,7 @@ import { normalizeElectricityUsage } from '@/records/vocabulary/usage';
 import { showAlert } from '@/ui/dialogs';
 
 import { placeLead } from '../actions/placeLead';
-import { changesIn, formOf, hasUnsavedChanges, type LeadForm } from '../form/leadForm';
+import { changesIn, FORM_FIELDS_TOGETHER, formOf, hasUnsavedChanges, type LeadForm } from '../form/leadForm';
 
 interface LeadEditState extends FilledForm<LeadForm> {
   /** Whether the lead is loaded. Saving without it would clear fields that the form has never shown. */
@@ -20,6 +20,7 @@ interface LeadEditState extends FilledForm<LeadForm> {
 
 /** State of the form for editing a lead. */
 export class LeadEdit extends Watched<LeadEditState> {
+  readonly together = FORM_FIELDS_TOGETHER;
   private readonly loads = newestLoad();
   /** Resolves when the lead's position has been updated after a save. */
   placed = Promise.resolve();

@@ -5,7 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { goCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { askToLeave } from '@/features/customers';
+import { askToLeave, useKeptInput } from '@/features/customers';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
@@ -50,6 +50,7 @@ function EditPage({ id }: { id: string }) {
   };
   useOnFocus(() => void edit.load());
   useOnReplayed(() => edit.load());
+  useKeptInput(['lead', id], edit, hasLead && !isSaving);
   const alert = useAlert();
   const leave = async () => {
     if (!edit.hasUnsavedChanges || (await askToLeave(alert))) back();

@@ -36,7 +36,6 @@ export interface FollowupForm {
   tags?: readonly string[];
 }
 
-/** The baseline covers only the lead's statuses and tags. */
 interface EntryState extends FilledForm<FollowupForm> {
   lead: Lead | null;
   library: readonly string[];
@@ -49,7 +48,7 @@ type SavedFollowup = Awaited<ReturnType<typeof saveLeadFollowup>>;
 
 const NEW_FORM: FollowupForm = { result: '未联系', channel: '电话', note: '', nextAction: '' };
 const STAMP_LENGTH = 50;
-/** How long a save waits for the lead to load. After that, it leaves the tags unchanged. */
+/** How long the form and a save wait for the lead to load. After that, the save leaves the tags unchanged. */
 const LEAD_MS = 1000;
 
 /** Unlike the lead list's `parseTags`, splits a text that isn't a JSON list into words. */
@@ -85,7 +84,7 @@ export class FollowupEntry extends Watched<EntryState> {
   async open(): Promise<void> {
     this.leadRead = this.loadLead();
     const library = getFollowUpTagLib().then((tags) => this.change({ library: tags }));
-    await Promise.all([this.leadRead, library, this.editId && this.loadFollowup()]);
+    await Promise.all([this.leadInTime(), library, this.editId && this.loadFollowup()]);
   }
 
   readonly edit = (changes: Partial<FollowupForm>): void =>
@@ -103,6 +102,8 @@ export class FollowupEntry extends Watched<EntryState> {
     this.change({ ...refilled(this.current(), stored, [], ['tags']), lead });
   };
 
+  private readonly leadInTime = (): Promise<void> => Promise.race([this.leadRead, delay(LEAD_MS)]);
+
   private async loadFollowup(): Promise<void> {
     try {
       const found = await findLeadFollowup(this.leadId, this.editId);
@@ -110,13 +111,13 @@ export class FollowupEntry extends Watched<EntryState> {
       this.record = found;
       this.formerText = trimmedText(found.content);
       const type = found.visit_type || found.type;
-      this.edit({
+      const stored = {
         channel: type ? normalizeFollowupType(type) : NEW_FORM.channel,
         result: found.call_status || NEW_FORM.result,
         note: found.content || '',
         nextAction: found.next_action || '',
-      });
-      this.change({ phase: 'ready' });
+      };
+      this.change({ ...refilled(this.current(), stored), phase: 'ready' });
     } catch (error) {
       console.error('加载跟进记录失败:', error);
       this.change({ phase: 'missing' });
@@ -140,10 +141,11 @@ export class FollowupEntry extends Watched<EntryState> {
     return null;
   }
 
-  private async save({ note, channel, result, nextAction }: FollowupForm): Promise<SavedFollowup | null> {
+  private async save(form: FollowupForm): Promise<SavedFollowup | null> {
+    const { note, channel, result, nextAction } = form;
     this.change({ isSaving: true });
     try {
-      await Promise.race([this.leadRead, delay(LEAD_MS)]);
+      await this.leadInTime();
       const content = note.trim();
       const record: LeadFollowup = {
         ...(this.record ?? (await newRecord())),
@@ -161,6 +163,7 @@ export class FollowupEntry extends Watched<EntryState> {
       if (this.editId) await deleteLocalFollowupRecord(record.id);
       if (this.isLastNote()) await stampCachedLead(this.leadId, content);
       // The follow-up is saved. Refused changes to the lead can be retried in the settings.
+      this.change({ baseline: form });
       const [failure] = saved.failures;
       if (failure) showToast({ kind: 'error', title: '未能上传', text: `「${name}」：${failure.reason}` });
       return saved;

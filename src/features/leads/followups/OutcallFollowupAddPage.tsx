@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton } from '@/core/navigation/focus';
-import { askToLeave } from '@/features/customers';
+import { askToLeave, useKeptInput } from '@/features/customers';
 import { savedText } from '@/records/queue';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import { FOLLOWUP_CHANNELS, isFollowupChannel } from '@/records/vocabulary/followupTypes';
@@ -55,8 +56,9 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
   const back = useBackOrCustomerList();
   const [entry] = useState(() => new FollowupEntry(leadId, editId));
   const { form, lead, library, phase, isSaving } = useWatched(entry);
-  useEffect(() => void entry.open(), [entry]);
+  const isOpen = useFirstRead(() => entry.open().then(() => true), false);
   useOnReplayed(entry.loadLead);
+  useKeptInput(['followup', leadId, editId], entry, isOpen && phase === 'ready' && !isSaving);
 
   const alert = useAlert();
   const leave = async () => {

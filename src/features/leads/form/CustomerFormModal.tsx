@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
-import { askToLeave } from '@/features/customers';
+import { askToLeave, useKeptInput } from '@/features/customers';
 import { dismissKeyboard } from '@/platform/keyboard';
 import { type FilledForm, refilled } from '@/records/base/changes';
 import type { Lead } from '@/records/base/leadTypes';
@@ -24,7 +24,14 @@ import {
 
 import { getTagColor } from '../tags/tagText';
 import { controlsOf, LeadRegionField, PriceFields, StatusChips, UsageBucketField } from './leadControls';
-import { applyUsageNum, formOf, hasUnsavedChanges, type LeadForm, usageSummary } from './leadForm';
+import {
+  applyUsageNum,
+  FORM_FIELDS_TOGETHER,
+  formOf,
+  hasUnsavedChanges,
+  type LeadForm,
+  usageSummary,
+} from './leadForm';
 import { furtherTexts } from './texts';
 
 interface CustomerFormModalProps {
@@ -56,6 +63,8 @@ export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormMod
   const [isSaving, setSaving] = useState(false);
   const change = (changes: Partial<LeadForm>) =>
     setFilled((before) => ({ ...before, form: { ...before.form, ...changes } }));
+  const input = { current: () => filled, edit: change, together: FORM_FIELDS_TOGETHER };
+  useKeptInput(['lead', customer?.id ?? ''], input, !isSaving);
   const { chosen, typed } = controlsOf(form, change);
   const summary = usageSummary(form);
 

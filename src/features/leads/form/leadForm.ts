@@ -46,6 +46,13 @@ export function formOf(lead: Lead | null) {
 }
 
 export type LeadForm = ReturnType<typeof formOf>;
+
+/** Names of the form's fields that make sense only together. */
+export const FORM_FIELDS_TOGETHER: readonly (readonly (keyof LeadForm)[])[] = [
+  ['electricity_usage', 'usageNumber', 'usagePeriod'],
+  ['price_mode', 'fixed_price', 'peak_price', 'flat_price', 'valley_price'],
+];
+
 type TypedUsage = Pick<LeadForm, 'usageNumber' | 'usagePeriod'>;
 
 /** Converts the typed usage to kWh; null unless it is a number above 0. */

@@ -1,0 +1,89 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+
+import { inTurn } from '@/core/lib/async';
+import { currentAppState, onAppState } from '@/platform/appState';
+import { emptyPhotos, pendingImages } from '@/platform/imagePicker';
+import { changedFields, type FilledForm } from '@/records/base/changes';
+import { dropInterrupted, keepInterrupted, readInterrupted } from '@/records/customers';
+import { KEPT_FILES_FOLDER, keptAddress } from '@/records/files/keptFiles';
+
+import { copyToCache, sayFilledIn } from './Interruption';
+
+/** The part of a form that keeps its input. */
+export interface KeptInput<Form extends object> {
+  current(): FilledForm<Form>;
+  edit(changes: Partial<Form>): void;
+  /** Names of fields that make sense only together. */
+  together?: readonly (readonly (keyof Form)[])[];
+  /** For forms with a camera: adds a photo that was taken while Android had ended the app. */
+  addPhoto?(uri: string): void;
+}
+
+const FILES = /file:[^"\\]+/g;
+
+/** Copies the files named in a text, and returns the text with the names of the copies. */
+async function withCopies(text: string, copy: (file: string) => Promise<string>): Promise<string> {
+  const copies = new Map<string, string>();
+  for (const file of new Set(text.match(FILES))) copies.set(file, await copy(file).catch(() => file));
+  return text.replace(FILES, (file) => copies.get(file)!);
+}
+
+async function keep<Form extends object>(ids: string[], input: KeptInput<Form>): Promise<void> {
+  const { form, baseline } = input.current();
+  // The camera writes the photo to one of these files.
+  const photoFiles = input.addPhoto ? await emptyPhotos() : [];
+  if (photoFiles.length === 0 && Object.keys(changedFields(form, baseline)).length === 0) return;
+  const text = await withCopies(JSON.stringify({ form, baseline }), keptAddress);
+  await keepInterrupted(ids, { text, photoFiles }, text.match(FILES) ?? []);
+}
+
+/** Fills in what was kept, except in fields that have changed in storage or in the form since. */
+async function restore<Form extends object>(ids: string[], input: KeptInput<Form>): Promise<void> {
+  const found = await readInterrupted<{ text: string; photoFiles: string[] }>(ids);
+  if (!found) return;
+  const { text, photoFiles } = found.content;
+  const copyBack = async (file: string) => (file.startsWith(KEPT_FILES_FOLDER) ? copyToCache(file) : file);
+  const kept = JSON.parse(await withCopies(text, copyBack)) as FilledForm<Form>;
+  // The camera may not have finished the photo. The other input is filled in without it.
+  const [photo] = await pendingImages(photoFiles).catch(() => []);
+  const { form, baseline } = input.current();
+  const newer = {
+    ...changedFields(baseline, kept.baseline, input.together),
+    ...changedFields(form, baseline, input.together),
+  };
+  const entered = Object.entries(changedFields(kept.form, kept.baseline)).filter(
+    ([name]) => !(name in newer),
+  );
+  input.edit(Object.fromEntries(entered) as Partial<Form>);
+  if (photo) input.addPhoto?.(photo.uri);
+  if (photo || entered.length > 0) sayFilledIn();
+}
+
+/**
+ * Keeps what was entered in a form while the user is in a call, the camera or another app, since Android may
+ * end this one. The next form with the same ids gets it back. `isReady` is false while the form is being loaded
+ * or saved. The forms of customers and visits use `Interruption` instead.
+ */
+export function useKeptInput<Form extends object>(
+  formIds: readonly string[],
+  input: KeptInput<Form>,
+  isReady: boolean,
+): void {
+  const hasLooked = useRef(false);
+  const update = useEffectEvent(async () => {
+    // The last id is that of a photo, which these forms don't have.
+    const ids = [...formIds, ''];
+    if (!hasLooked.current) await restore(ids, input);
+    hasLooked.current = true;
+    await (currentAppState() === 'active' ? dropInterrupted(ids) : keep(ids, input));
+  });
+  useEffect(() => {
+    if (!isReady) return;
+    const run = () =>
+      void inTurn('interrupted forms', () => update()).catch((error: unknown) =>
+        console.warn('[keptInput] not stored or read:', error),
+      );
+    run();
+    return onAppState(run);
+  }, [isReady]);
+}
