@@ -7,6 +7,7 @@ import { dayOf } from '@/records/base/times';
 import {
   addLocalCustomer,
   addLocalVisit,
+  deleteLocalCustomer,
   flushPendingCustomerOps,
   getLocalCustomerById,
   getLocalVisits,
@@ -150,6 +151,23 @@ describe('with the backend', () => {
     expect(said.at(-1)).toMatch(message);
     expect(binding.current().target !== null).toBe(staysOpen);
   });
+});
+
+it('binds the photo of a deleted customer to the one that was entered again', async () => {
+  await setAppMode('offline');
+  const { id: oldId } = await addLocalCustomer({ shop_sign_name: '旧' });
+  const { id } = await addLocalCustomer({ shop_sign_name: '新' });
+  const { binding, bind, push } = screen();
+  const photoOf = async (id: string) =>
+    (await getPhotoRecords()).find(({ boundCustomerId }) => boundCustomerId === id)!;
+  await bind(oldId);
+  const photo = await photoOf(oldId);
+  await binding.openCustomer(photo);
+  expect(push).toHaveBeenCalledExactlyOnceWith('/customer-detail', { id: oldId });
+  await deleteLocalCustomer(oldId);
+  await binding.openCustomer(photo);
+  await binding.choose(id);
+  expect(await photoOf(id)).toMatchObject({ id: photo.id, boundCustomerName: '新' });
 });
 
 it('dates a visit and a new customer by when the photo was taken, not uploaded', async () => {

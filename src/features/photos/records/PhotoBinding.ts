@@ -1,9 +1,11 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
+import { getAppMode } from '@/core/session/connectionMode';
 import { dayOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
 import {
   getLocalCustomers,
+  isCustomerGone,
   NOT_VISITED_YET,
   opensOnlyInForm,
   readCustomer,
@@ -76,6 +78,14 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
   async handleAddVisit(target: PhotoRecord): Promise<void> {
     this.change({ target, mode: 'visit' });
     await this.loadCustomers();
+  }
+
+  /** Opens the photo's customer. Offline, a photo whose customer was deleted can be bound to another one. */
+  async openCustomer(photo: PhotoRecord): Promise<void> {
+    const id = String(photo.boundCustomerId);
+    const isGone = (await getAppMode()) === 'offline' && (await isCustomerGone(id).catch(() => false));
+    if (isGone) await this.handleBindCustomer({ ...photo, boundCustomerId: undefined });
+    else this.screen.push('/customer-detail', { id });
   }
 
   readonly setSearch = (search: string): void => this.change({ search });

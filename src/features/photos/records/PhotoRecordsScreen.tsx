@@ -72,7 +72,7 @@ function createParts({ router, alert, showGallery, showSheet }: Surroundings) {
     bind: (record) => binding.handleBindCustomer(record),
     newCustomer: (record) => binding.handleNewCustomer(record),
     addVisit: (record) => binding.handleAddVisit(record),
-    openCustomer: ({ boundCustomerId }) => router.push('/customer-detail', { id: boundCustomerId }),
+    openCustomer: (record) => binding.openCustomer(record),
   };
   return { list, binding, actions, rowActions };
 }
