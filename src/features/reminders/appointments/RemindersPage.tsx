@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
@@ -52,6 +53,7 @@ export function RemindersPage() {
     return list.leave;
   }, [editor, list]);
   useOnFocus(() => void desk.handleFocus());
+  useOnFocus(() => startBackgroundJob({ onForeground: true }, list.pickUpColleaguesChanges));
   useOnReplayed(list.fetchReminders);
 
   const handlePeriodChange = (chosen: typeof filter.period) => list.narrow({ period: chosen });

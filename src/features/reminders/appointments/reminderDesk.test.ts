@@ -1,5 +1,5 @@
 import { people } from '~server/company/seed/people';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 
 import { todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
@@ -7,6 +7,7 @@ import { userName } from '@/core/session/signedIn';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { calendarBook } from '@/platform/calendar/index.node';
 import { keyValueFaults } from '@/platform/keyValue/index.node';
+import { notificationTray } from '@/platform/notifications/index.node';
 import { permissionStates } from '@/platform/permissions/index.node';
 import {
   addLocalCustomer,
@@ -111,6 +112,27 @@ describe.each(['offline', 'network'] as const)('in the %s edition', (edition) =>
     expect(lastAlert()).toBe('已删除 / 已删除 2 条，其中 1 条由客户跟进日期生成，已一并清除其跟进日期。');
     expect([eventDays(), (await getLocalCustomer(customer.id))?.follow_up_date || '']).toEqual([[], '']);
   });
+});
+
+it('keeps the day to which a colleague has moved a reminder or a follow-up', async () => {
+  const { list, editor, customer, first, save, add, handleFocus } = await openScreen('network');
+  editor.setCalendarSwitch(true);
+  await add();
+  const colleague = company.as(people.kashgarOwner);
+  const { id } = first();
+  await colleague.put(`/api/v1/reminders/${id}`, { reminder_time: `${todayKeyPlus(4)}T10:00:00` });
+  editor.handleOpenEdit(first());
+  editor.edit({ note: '带公章' });
+  await save();
+  expect(first()).toMatchObject({ appointment_date: todayKeyPlus(4), note: '带公章' });
+  const alarms = [...notificationTray.scheduled.values()].map(({ at }) => at?.getDate());
+  expect([alarms, eventDays()]).toEqual([[dateOf(4)], [dateOf(4)]]);
+
+  await colleague.put(`/api/v1/customers/${customer.id}`, { followUpDate: todayKeyPlus(9) });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await handleFocus();
+  expect(list.current().rows!.map(({ day }) => day)).toEqual([todayKeyPlus(4), todayKeyPlus(9)]);
 });
 
 it.each<[string, () => unknown, number]>([

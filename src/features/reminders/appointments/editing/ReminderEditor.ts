@@ -2,8 +2,9 @@ import { inTurn } from '@/core/lib/async';
 import { toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { textEntry } from '@/core/storage/textEntry';
+import { changedFields } from '@/records/base/changes';
 import { type CustomerPickHandover, takePickedCustomer } from '@/records/customers';
-import { type Reminder, updateLocalReminder } from '@/records/reminders';
+import { getLocalReminders, type Reminder, updateLocalReminder } from '@/records/reminders';
 import { showAlert } from '@/ui/dialogs';
 
 import { type CalendarEventInput, requestPermissionWithFallback } from '../../calendar/calendarEvents';
@@ -35,6 +36,13 @@ interface State {
 const calendarSwitch = textEntry('reminder_sync_calendar');
 const HOUR_MS = 3_600_000;
 
+const draftOf = ({ appointment_date, appointment_time, content, note }: Reminder): ReminderDraft => ({
+  date: appointment_date,
+  time: appointment_time,
+  content,
+  note: note ?? '',
+});
+
 const fieldsOf = ({ date, time, content, note }: ReminderDraft) => ({
   content: content.trim(),
   note: note.trim(),
@@ -42,6 +50,8 @@ const fieldsOf = ({ date, time, content, note }: ReminderDraft) => ({
   appointment_date: date,
   appointment_time: time,
 });
+
+const MOMENT = ['reminder_time', 'appointment_date', 'appointment_time'] as const;
 
 async function explainSilence(): Promise<void> {
   if (!(await isNotificationEnabled())) {
@@ -98,8 +108,7 @@ export class ReminderEditor extends Watched<State> {
   };
 
   handleOpenEdit(edited: Reminder): void {
-    const { appointment_date: date, appointment_time: time, content, note } = edited;
-    this.change({ draft: { date, time, content, note: note ?? '' }, edited });
+    this.change({ draft: draftOf(edited), edited });
   }
 
   /**
@@ -177,9 +186,11 @@ export class ReminderEditor extends Watched<State> {
   }
 
   private async handleSaveEdit(before: Reminder, draft: ReminderDraft): Promise<boolean> {
-    const fields = fieldsOf(draft);
-    await updateLocalReminder(before.id, fields);
-    const reminder = { ...before, ...fields };
+    // A colleague may have moved the appointment since. It then also rings at the new time.
+    const fields = changedFields(fieldsOf(draft), fieldsOf(draftOf(before)), [MOMENT]);
+    if (Object.keys(fields).length > 0) await updateLocalReminder(before.id, fields);
+    const stored = (await getLocalReminders()).find(({ id }) => id === before.id);
+    const reminder = stored ?? { ...before, ...fields };
     if (reminder.calendar_event_id) {
       const event = eventOf(reminder);
       await attempt('Calendar sync error on edit:', () =>

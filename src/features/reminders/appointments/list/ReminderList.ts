@@ -1,7 +1,8 @@
 import { newestLoad } from '@/core/lib/async';
 import { toggled } from '@/core/lib/selection';
 import { Watched } from '@/core/lib/Watched';
-import { netListCacheEpoch } from '@/records/base/answers/networkListCache';
+import { getAppModeOr } from '@/core/session/connectionMode';
+import { NET_LIST_CACHE_TTL_MS, netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import type { CreatorFilter } from '@/records/people/filter';
 import { PagePeople } from '@/records/people/PagePeople';
 import type { Reminder } from '@/records/reminders';
@@ -32,6 +33,7 @@ export class ReminderList extends Watched<State> {
   private agenda: Appointment[] | null = null;
   /** Version of the lists that the agenda was made from; null before the first load. */
   private epoch: number | null = null;
+  private loadedAt = 0;
   private reload?: ReturnType<typeof setTimeout>;
 
   constructor() {
@@ -48,13 +50,21 @@ export class ReminderList extends Watched<State> {
     const reading = this.people.load().then(showRows);
     void reading.then(this.people.follow).then((isChanged) => isChanged && showRows());
     if (this.epoch !== netListCacheEpoch()) await this.fetchReminders();
+    else await this.pickUpColleaguesChanges();
     await reading;
   }
+
+  /** Reloads an old list in the network edition: a colleague may have moved an appointment since. */
+  readonly pickUpColleaguesChanges = async (): Promise<void> => {
+    const isOld = Date.now() - this.loadedAt > NET_LIST_CACHE_TTL_MS;
+    if (isOld && (await getAppModeOr('network')) === 'network') await this.fetchReminders();
+  };
 
   readonly fetchReminders = async (): Promise<void> => {
     clearTimeout(this.reload);
     const isNewest = this.loads.start();
     this.epoch = netListCacheEpoch();
+    this.loadedAt = Date.now();
     this.change({ isLoading: true });
     try {
       const [{ appointments, isWhole }] = await Promise.all([readAgenda(), this.people.loaded()]);
