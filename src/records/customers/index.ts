@@ -41,8 +41,8 @@ export {
   updateWithoutQueue,
 } from './onBackend/pendingQueue';
 export { newCustomerId, submitCustomerSave } from './onBackend/saving';
-export { addNetTimeline, updateNetTimeline } from './onBackend/timeline';
-export { type OfVisit, VISIT_PICTURES_PART } from './onBackend/visitParts';
+export { addNetTimeline, listNetTimelines, MOST_VISITS, updateNetTimeline } from './onBackend/timeline';
+export { VISIT_PICTURES_PART, type VisitPictures } from './onBackend/visitParts';
 export {
   addressAfterUpload,
   getPendingCreateViews,

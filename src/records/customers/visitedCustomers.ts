@@ -226,6 +226,8 @@ interface VisitOfCustomer {
   visitId: string | null;
   /** All fields of a new visit, otherwise only the changes. */
   visit: VisitFields;
+  /** The pictures of a changed visit as its form showed them first. */
+  imagesBefore?: readonly string[];
   /** Fields of the customer that change with the visit. */
   changes: CustomerFields;
 }
@@ -235,7 +237,7 @@ interface VisitOfCustomer {
  * longer exists. On the phone, a new visit and its customer's changes are stored together or not at all.
  */
 export async function saveVisit(
-  { customerId, visitId, visit, changes }: VisitOfCustomer,
+  { customerId, visitId, visit, imagesBefore, changes }: VisitOfCustomer,
   options: SaveOptions = {},
 ): Promise<(SavedWith & { id: string }) | null> {
   if ((await getAppMode()) === 'offline') {
@@ -253,7 +255,7 @@ export async function saveVisit(
     const { visitIds, isWaiting, failures } = await sendWithVisits(request);
     return { id: visitIds[0]!, isWaiting, failures };
   }
-  const own = await partsOfChangedVisit(visitId, visit);
+  const own = await partsOfChangedVisit(visitId, visit, imagesBefore);
   if (!own) return null;
   const parts = [...own.parts, ...(options.parts ?? [])];
   const result = await sendWithVisits({

@@ -13,7 +13,8 @@ import {
   addressAfterUpload,
   getLocalCustomerById,
   getNetCustomer,
-  type OfVisit,
+  listNetTimelines,
+  MOST_VISITS,
   patchCustomerFields,
   pendingCustomers,
   SITE_PHOTOS_PART,
@@ -21,6 +22,7 @@ import {
   updateNetCustomer,
   updateNetTimeline,
   VISIT_PICTURES_PART,
+  type VisitPictures,
   withPhotoChange,
 } from '@/records/customers';
 import {
@@ -156,20 +158,46 @@ export function checkVisitPictures(pictures: readonly string[]): void {
   if (!knownUploadSwitches().enabled) refuseTooMany(pictures);
 }
 
+/**
+ * Keeps the pictures that colleagues have added since the form was opened, and drops those they have removed.
+ * Only uploaded ones: others have no address by which a picture of the user's own would be recognised.
+ */
+function withColleaguesChanges(
+  stored: readonly string[],
+  before: readonly string[],
+  present: readonly string[],
+): string[] {
+  const known = [...stored, ...before, ...before.map(presentId)];
+  const isGone = (address: string) =>
+    isRemoteAddress(address) && before.includes(address) && !present.includes(address);
+  return [
+    ...stored.filter((address) => !isGone(address)),
+    ...present.filter((address) => isRemoteAddress(address) && !known.includes(address)),
+  ];
+}
+
 registerPart(VISIT_PICTURES_PART, {
   target: ({ visit }) => presentId(String(visit)),
   isFile: true,
   keep: async (data) => ({ ...data, images: await keptPictures(data.images as string[]) }),
-  async send({ part: { data }, check }) {
-    const { visit, images } = data as unknown as OfVisit & { images: string[] };
+  async send({ id, part: { data }, check }) {
+    const { visit: key, images, before } = data as unknown as VisitPictures;
+    const visit = presentId(key);
     const stored: string[] = [];
     for (const address of images) {
       await check();
       stored.push(await storedPicture(address));
     }
-    refuseTooMany(stored);
     await check();
-    await updateNetTimeline(presentId(visit), { mediaUrls: stored });
+    // While uploads are switched off, the visits' answer would contain all their pictures.
+    const isMerged = before && stored.every(isRemoteAddress);
+    const entries = isMerged ? await listNetTimelines(id, { limit: MOST_VISITS }) : [];
+    const entry = entries.find((one) => one.id === visit);
+    const mediaUrls =
+      isMerged && entry ? withColleaguesChanges(stored, before, entry.mediaUrls ?? []) : stored;
+    refuseTooMany(mediaUrls);
+    await check();
+    await updateNetTimeline(visit, { mediaUrls });
   },
 });
 

@@ -146,7 +146,8 @@ async function store(order: VisitOrder): Promise<SavedWith> {
     if (visit.images) checkVisitPictures(order.form.sitePhotos);
     const isChanged = Object.keys({ ...visit, ...of.changes }).length + options.parts.length > 0;
     if (!isChanged) return { isWaiting: false, failures: [] };
-    const saved = await saveVisit({ ...of, visitId, visit }, options);
+    const imagesBefore = order.baseline.sitePhotos;
+    const saved = await saveVisit({ ...of, visitId, visit, imagesBefore }, options);
     if (saved) return saved;
   }
   checkVisitPictures(order.form.sitePhotos);

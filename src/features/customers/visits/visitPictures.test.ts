@@ -103,7 +103,8 @@ it('sends pictures inside the request while uploads are disabled, and rejects to
   await eventually(async () => expect((await picturesOf(id)).flat()).toHaveLength(15));
 });
 
-it('a picture removed while it waits for the network is not uploaded', async () => {
+it.each([true, false])('a picture removed while it waits for the network is not sent', async (isUploaded) => {
+  company.setSetting('upload_enabled', isUploaded);
   const id = await newCustomer('没有信号');
   await getLocalVisits(id);
   await company.offline();
@@ -133,4 +134,39 @@ it('a picture removed from an open form during its upload stays removed', async 
   expect(await picturesOf(id)).toEqual([[UPLOADED]]);
   await edit.session.load();
   expect(edit.fields.current().sitePhotos).toEqual([]);
+});
+
+it('keeps the picture that a colleague adds to the same visit while its form is open', async () => {
+  const id = await newCustomer('两人拍照');
+  const first = await opened(id);
+  first.fields.change({ content: '甲', sitePhotos: [picture(1), picture(2)] });
+  await first.session.handleSave();
+  await eventually(async () => expect((await picturesOf(id)).flat()).toEqual([UPLOADED, UPLOADED]));
+  const [visit] = await getLocalVisits(id);
+  const [, kept] = visit!.images!;
+
+  const { session, fields } = await opened(id, visit!.id);
+  const path = `/api/v1/customer-timeline/${visit!.id}`;
+  await company.as(SALESMAN).put(path, { mediaUrls: [kept, '/uploads/colleague.jpg'] });
+  fields.change((form) => ({ sitePhotos: [...form.sitePhotos, picture(3)] }));
+  await session.handleSave();
+  await flushPendingCustomerOps();
+  expect(await picturesOf(id)).toEqual([[kept, UPLOADED, '/uploads/colleague.jpg']]);
+});
+
+it('a picture stays removed although another one that was added with its removal is refused', async () => {
+  const id = await newCustomer('坏照片');
+  const older = { customerId: id, type: '实地拜访', content: '甲', mediaUrls: ['https://old.example/a.jpg'] };
+  const { data: visit } = await company.as(SALESMAN).post('/api/v1/customer-timeline', older);
+  const replaceBy = async (last: number) => {
+    const { session, fields } = await opened(id, visit.id);
+    fields.change({ sitePhotos: [picture(last)] });
+    await session.handleSave();
+    await flushPendingCustomerOps();
+  };
+  company.faults.answer('POST /api/v1/upload', 415, { code: 415, msg: '格式不支持' });
+  await replaceBy(1);
+  company.faults.clear();
+  await replaceBy(2);
+  expect(await picturesOf(id)).toEqual([[UPLOADED]]);
 });

@@ -36,6 +36,7 @@ import {
   VISIT_PART,
   VISIT_PICTURES_PART,
   visitChangeParts,
+  type VisitPictures,
   visitParts,
 } from './visitParts';
 import { copyTest, dateSent } from './waitingVisits';
@@ -104,6 +105,19 @@ async function saveOfVisit(visitId: string): Promise<Save | undefined> {
 }
 
 /**
+ * Returns the pictures that the user has seen in this visit. A new change replaces a refused one, and with it
+ * what that has removed.
+ */
+async function picturesSeen(visit: string, shown: readonly string[]): Promise<string[]> {
+  const refused = await pendingCustomers.listStrict((save) => save.refused !== undefined);
+  const pictures = refused
+    .flatMap(({ parts }) => parts)
+    .filter(({ kind, data }) => kind === VISIT_PICTURES_PART && presentId(String(data.visit)) === visit)
+    .map(({ data }) => data as unknown as VisitPictures);
+  return [...shown, ...pictures.flatMap(({ before = [] }) => before)];
+}
+
+/**
  * Returns the parts to send for a changed visit, along with its customer's other changes; null if there is no
  * such visit. A visit that the backend has refused is sent again at once: then there are no parts left, and
  * `isWaiting` tells whether its answer is still pending.
@@ -111,14 +125,17 @@ async function saveOfVisit(visitId: string): Promise<Save | undefined> {
 export async function partsOfChangedVisit(
   visitId: string,
   changes: VisitFields,
+  imagesBefore?: readonly string[],
 ): Promise<{ parts: Part[]; isWaiting: boolean } | null> {
   const waiting = await saveOfVisit(visitId);
   const present = presentId(visitId);
   if (!waiting && isUnsentVisit(present)) return null;
   // A visit that was refused along with its new customer waits until the customer is corrected. The change is
   // sent after both.
-  if (waiting?.refused === undefined || makesRecord(waiting))
-    return { parts: visitChangeParts(present, changes), isWaiting: false };
+  if (waiting?.refused === undefined || makesRecord(waiting)) {
+    const seen = imagesBefore && (await picturesSeen(present, imagesBefore));
+    return { parts: visitChangeParts(present, changes, seen), isWaiting: false };
+  }
   const isReplaced = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
   const changed = (save: Save, taken: readonly Part[]): Save => ({
     ...save,

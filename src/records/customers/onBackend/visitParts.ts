@@ -20,6 +20,15 @@ export interface OfVisit {
   visit: string;
 }
 
+export interface VisitPictures extends OfVisit {
+  images: string[];
+  /**
+   * For a change: the pictures before it, without those that their address contains. What colleagues have added
+   * or removed since is respected.
+   */
+  before?: readonly string[];
+}
+
 export const isUnsentVisit = (id: string): boolean => id.startsWith('local_visit_');
 
 export const newVisitId = (): string => makeId('local_visit', 9);
@@ -38,10 +47,10 @@ function ownSecond(day: string): string {
   return `${day || toLocalDateKey(time)}T${clock}`;
 }
 
-const picturesPart = (visit: string, images: readonly string[]): Part => ({
+const picturesPart = (visit: string, images: readonly string[], before?: readonly string[]): Part => ({
   kind: VISIT_PICTURES_PART,
   key: makeId('pictures', 9),
-  data: { visit, images },
+  data: { visit, images, before: before?.filter((address) => !address.startsWith('data:')) },
   ...(isUnsentVisit(visit) && { after: visit }),
 });
 
@@ -67,14 +76,18 @@ export function visitParts(visit: VisitFields): Part[] {
  * Creates the parts of a changed visit, with only the changed fields. The picture list always has a part of its
  * own, because an earlier one may still be waiting.
  */
-export function visitChangeParts(visit: string, changes: VisitFields): Part[] {
+export function visitChangeParts(
+  visit: string,
+  changes: VisitFields,
+  imagesBefore?: readonly string[],
+): Part[] {
   const { images, ...fields } = definedFields(changes);
   const parts: Part[] = [];
   if (Object.keys(fields).length > 0) {
     const after = isUnsentVisit(visit) && { after: visit };
     parts.push({ kind: VISIT_CHANGE_PART, key: makeId('change', 9), data: { ...fields, visit }, ...after });
   }
-  return images === undefined ? parts : [...parts, picturesPart(visit, readSitePhotos(images))];
+  return images === undefined ? parts : [...parts, picturesPart(visit, readSitePhotos(images), imagesBefore)];
 }
 
 export const madeUpPart = (madeUp: string, { id = '', visitDate }: VisitFields): Part => ({
