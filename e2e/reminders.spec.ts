@@ -75,3 +75,22 @@ test("shows the new day's plans in an app left open overnight", async ({ page, o
   await page.evaluate(() => globalThis.__device.appState.set('active'));
   await expect(card(page, '酒店')).toContainText('2026-12-29');
 });
+
+test('a reminder rings at the time to which a colleague has moved it', async ({ page, openApp, company }) => {
+  company.db.run('DELETE FROM reminders');
+  const day = company.time.day(company.time.now() + 86_400_000);
+  const colleague = company.as(people.kashgarOwner);
+  const reminder = { reminder_time: `${day}T15:00:00`, content: '带合同去签字' };
+  const { data } = await company.as(people.wangLei).post('/api/v1/reminders', reminder);
+  await openApp({ signedInAs: people.wangLei });
+  await allowNotifications(page);
+  await page.goto('/');
+  const alarms = () =>
+    page.evaluate(async () => JSON.stringify(await globalThis.__device.notifications.scheduled()));
+  await expect.poll(alarms).toContain('15:00');
+
+  await page.evaluate(() => globalThis.__device.appState.set('background'));
+  await colleague.put(`/api/v1/reminders/${data.id}`, { reminder_time: `${day}T11:00:00` });
+  await page.evaluate(() => globalThis.__device.appState.set('active'));
+  await expect.poll(alarms).toContain('11:00');
+});

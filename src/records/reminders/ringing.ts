@@ -1,3 +1,4 @@
+import { inTurn } from '@/core/lib/async';
 import { currentAccount, OFFLINE } from '@/core/session/account';
 import { notifications } from '@/platform/notifications';
 import { isCustomerGone } from '@/records/customers';
@@ -16,6 +17,12 @@ import { getAppModeOr } from '@/core/session/connectionMode';
 
 /** Returns the id of a reminder's notification. */
 export const alarmId = (reminderId: string): string => `reminder_${reminderId}`;
+
+/**
+ * Runs changes to the scheduled notifications one after another: rescheduling must not bring back what was
+ * cancelled while it read the reminders.
+ */
+export const inScheduleTurn = <Result>(work: () => Promise<Result>) => inTurn('reminder notifications', work);
 
 /**
  * Returns a test for the user's own reminders: those the user created or that name nobody. Offline, all are.
@@ -54,7 +61,10 @@ export async function silence(
   { id, calendar_event_id }: Pick<Reminder, 'id' | 'calendar_event_id'>,
   { isGone = false } = {},
 ): Promise<void> {
-  await notifications.cancel(alarmId(id)).catch(note);
+  const cancel = () => notifications.cancel(alarmId(id)).catch(note);
+  await cancel();
+  // Again after a rescheduling in progress, without waiting for it.
+  void inScheduleTurn(cancel);
   if (!calendar_event_id || !(await removeEvent(calendar_event_id)) || isGone) return;
   await updateLocalReminder(id, { calendar_event_id: '', calendar_sync_status: 'not_synced' }).catch(note);
 }

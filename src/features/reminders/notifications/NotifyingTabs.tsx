@@ -18,6 +18,8 @@ const COUNTING = { everyMs: 30_000 };
 const SCHEDULING = { firstAfterMs: 2500 };
 /** Runs when the user returns from the permission dialog or the system settings, which cover the app. */
 const CATCHING_UP = { onForeground: true };
+/** Colleagues may have moved or completed reminders meanwhile. */
+const KEEPING_UP = { onForeground: true, minimumGapMs: 300_000 };
 /** At each start, and for an app that has stayed open over lunch or the night. */
 const NOTICING = { firstAfterMs: 0, onForeground: { afterBackgroundMs: 3_600_000 } };
 /** By then the first screen has loaded the records that notices depend on. */
@@ -57,6 +59,7 @@ function useUnreadCount(): number {
 /** Tabs of both editions, with the number of unread messages. Schedules the reminders once they are shown. */
 export function NotifyingTabs() {
   useBackgroundJob(SCHEDULING, scheduleReminders);
+  useBackgroundJob(KEEPING_UP, scheduleReminders);
   useBackgroundJob(CATCHING_UP, async () => (await canRetryScheduling()) && scheduleReminders());
   useEffect(() => taps.handleTabsShown(), []);
   return <MainTabs unread={useUnreadCount()} />;

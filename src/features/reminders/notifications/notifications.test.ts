@@ -11,7 +11,7 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 import { deliverNotification, notificationTray, tapNotification } from '@/platform/notifications/index.node';
 import { askedPermissions, permissionStates } from '@/platform/permissions/index.node';
 import { saveLocalCustomers } from '@/records/customers';
-import { addLocalReminder, saveReminders } from '@/records/reminders';
+import { addLocalReminder, saveReminders, silence } from '@/records/reminders';
 
 import { getLocalMessages } from '../messages/messageStore';
 import { reminderIn, scheduledIds, watchToasts } from '../testing';
@@ -112,7 +112,11 @@ describe('the alarms of reminders', () => {
 
   it.each([
     ['a sign-out', clearNotificationsForLogout],
-    ['the deletion of the reminders', (ids: string[]) => void ids.map(cancelReminderNotification)],
+    ['their cancellation', (ids: string[]) => void ids.map(cancelReminderNotification)],
+    [
+      'the deletion of the reminders',
+      (ids: string[]) => Promise.all(ids.map((id) => silence({ id, calendar_event_id: null }))),
+    ],
   ])('are not brought back by a rescheduling that began before %s', async (_, meanwhile) => {
     await signInOnPhone(company, people.wangLei);
     await rescheduleAllNotifications();

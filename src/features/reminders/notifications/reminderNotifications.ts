@@ -1,11 +1,12 @@
 import { createSignOutCheck } from '@/core/guards/signOut';
-import { inTurn, mapInPool } from '@/core/lib/async';
+import { mapInPool } from '@/core/lib/async';
 import { notifications } from '@/platform/notifications';
 import type { NotificationRequest, ScheduledNotification } from '@/platform/notifications/types';
 import {
   alarmId,
   appointmentMoment,
   initReminderTables,
+  inScheduleTurn,
   isCompleted,
   isOrphaned,
   ownReminderTest,
@@ -44,12 +45,6 @@ const ID_PREFIX = alarmId('');
 const MOST = 400;
 /** Number of simultaneous calls to the phone's schedule. */
 const AT_ONCE = 25;
-
-/**
- * Runs changes one after another: rescheduling must not bring back what was cancelled while it read the
- * reminders.
- */
-const inScheduleTurn = <Result>(work: () => Promise<Result>) => inTurn('reminder notifications', work);
 
 /** Returns the notification of a reminder; null if it shouldn't ring. */
 function alarmOf(reminder: Reminder, advanceMinutes: number): (NotificationRequest & { id: string }) | null {
