@@ -252,7 +252,7 @@ describe('with the backend', () => {
     await loading;
   });
 
-  it("never saves default settings over the company's, and lets only administrators save them", async () => {
+  it("saves typed settings, never defaults over the company's, and only for administrators", async () => {
     await company.as(people.admin).put('/api/v1/fuel-cost/settings', { fuel_price: 9 });
     const refused = new SettingsEditor(await openList());
     refused.open();
@@ -263,8 +263,8 @@ describe('with the backend', () => {
     company.faults.answer('GET /api/v1/fuel-cost/settings', 500, { code: 500 });
     const editor = new SettingsEditor(await openList());
     company.faults.clear();
-    await editor.handleSaveSettings();
     editor.type('split_count', '3');
+    await editor.handleSaveSettings();
     await editor.handleSaveSettings();
     expect(said).toEqual([
       '错误 / 只有管理员可以修改油费设置',

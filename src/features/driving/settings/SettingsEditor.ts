@@ -1,32 +1,36 @@
 import { Watched } from '@/core/lib/Watched';
+import { type FilledForm, refilled } from '@/records/base/changes';
 import { isRefusal } from '@/records/base/requests';
-import { updateFuelSettings } from '@/records/driving';
+import { type FuelSettings, updateFuelSettings } from '@/records/driving';
 import { showAlert } from '@/ui/dialogs';
 
 import type { TripList } from '../list/TripList';
 import { sayFailed } from '../messages';
 import { type SettingName, type SettingsForm, settingsFormOf, settingsOf } from './settingsForm';
 
-interface SettingsEditorState {
+interface SettingsEditorState extends FilledForm<SettingsForm> {
   isOpen: boolean;
-  form: SettingsForm;
   isSaving: boolean;
 }
 
-/** State of the settings sheet, whose form is filled again whenever the settings are loaded. */
+function filledWith(settings: FuelSettings): FilledForm<SettingsForm> {
+  const form = settingsFormOf(settings);
+  return { form, baseline: form };
+}
+
+/** State of the settings sheet. Whenever the settings are loaded, fields that the user hasn't changed follow. */
 export class SettingsEditor extends Watched<SettingsEditorState> {
   constructor(private readonly list: TripList) {
     let { settings } = list.current();
-    super({ isOpen: false, form: settingsFormOf(settings), isSaving: false });
+    super({ isOpen: false, isSaving: false, ...filledWith(settings) });
     list.subscribe(() => {
       if (list.current().settings === settings) return;
       settings = list.current().settings;
-      this.change({ form: settingsFormOf(settings) });
+      this.change(refilled(this.current(), settingsFormOf(settings)));
     });
   }
 
-  readonly open = (): void =>
-    this.change({ isOpen: true, form: settingsFormOf(this.list.current().settings) });
+  readonly open = (): void => this.change({ isOpen: true, ...filledWith(this.list.current().settings) });
 
   readonly close = (): void => this.change({ isOpen: false });
 
