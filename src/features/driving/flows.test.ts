@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 
 import { todayKey } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
+import { userInfo } from '@/core/session/signedIn';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -17,6 +18,7 @@ import {
   writeText,
 } from '@/platform/fileSystem/index.node';
 import {
+  addFuelDriver,
   addFuelRecord,
   getFuelSettings,
   readFuelRecords,
@@ -134,6 +136,18 @@ describe('offline', () => {
     setToday('2026-03-06');
     entry.open();
     expect(entry.current().form.record_date).toBe('2026-03-05');
+  });
+
+  it('keeps the chosen driver of a trip that the user has begun', async () => {
+    const { id } = await addFuelDriver('王磊');
+    await userInfo.write(JSON.stringify({ id }));
+    const entry = new TripEntry(await openList());
+    entry.open();
+    expect(entry.current().form.driver).toBe('王磊');
+    entry.edit({ driver: '艾力', destination: '莎车' });
+    entry.close();
+    entry.open();
+    expect(entry.current().form.driver).toBe('艾力');
   });
 
   it('never overwrites a stored receipt or writes outside the photo folder', async () => {

@@ -125,13 +125,14 @@ export class TripEntry extends Watched<TripEntryState> {
   }
 
   readonly open = (): void => {
-    const { form } = this.current();
+    this.change({ isOpen: true });
+    // A trip that the user has begun keeps its day and driver.
+    if (this.hasInput) return;
     // The screen may have stood open overnight.
-    if (form.record_date === this.day && !form.mileage) this.edit({ record_date: (this.day = todayKey()) });
+    if (this.current().form.record_date === this.day) this.edit({ record_date: (this.day = todayKey()) });
     const { drivers, currentUserId } = this.list.current();
     const self = drivers?.find(({ id }) => id === currentUserId);
     if (currentUserId && self) this.chooseDriver(self);
-    this.change({ isOpen: true });
   };
 
   /**
