@@ -1,11 +1,8 @@
 import { newestLoad } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
-import { userIn, userInfo } from '@/core/session/signedIn';
 import { saveToGallery, shareDocument } from '@/features/photos';
 import { changedFields, type FilledForm, refilled } from '@/records/base/changes';
-import { firstTruthy } from '@/records/base/fields';
-import { isPlaceholderOperatorName, resolveOperatorName } from '@/records/base/operatorNames';
 import {
   deleteFuelRecord,
   type FuelDriver,
@@ -53,20 +50,6 @@ export interface TripDetailState extends FilledForm<TripForm> {
   isSaving: boolean;
   deletion: 'running' | 'done' | null;
 }
-
-/**
- * Returns the name to record as author. Empty for an account that isn't a person, so that the store uses its
- * own default.
- */
-async function signature(given?: unknown): Promise<string> {
-  const name = await resolveOperatorName(given);
-  return isPlaceholderOperatorName(name) ? '' : name;
-}
-
-const editorName = async (): Promise<string> => {
-  const user = userIn(await userInfo.read());
-  return user ? signature(firstTruthy(user, 'display_name', 'username')) : '';
-};
 
 /**
  * Fields that affect the cost. It is only recalculated when one of them changes, so that imported and older
@@ -199,7 +182,7 @@ export class TripDetail extends Watched<TripDetailState> {
         [['driver_id', 'driver_name']],
       );
       const changes = { ...changed, ...(PRICED.some((name) => name in changed) && costs) };
-      await updateFuelRecord(record.id, { ...changes, updated_by: await editorName() });
+      await updateFuelRecord(record.id, changes);
 
       const saved = { ...record, ...changes };
       updateCachedTrip(record.id, saved);
@@ -231,7 +214,7 @@ export class TripDetail extends Watched<TripDetailState> {
   private async remove(id: string): Promise<void> {
     this.change({ deletion: 'running' });
     try {
-      await deleteFuelRecord(id, await signature());
+      await deleteFuelRecord(id);
       this.loads.stop();
       updateCachedTrip(id, null);
       showToast({ kind: 'success', title: '删除成功' });
