@@ -28,6 +28,8 @@ test('an administrator admits, removes and disables a colleague, whose phone fol
   await admin.getByPlaceholder('手机号（11 位）').fill(NEWCOMER);
   await admin.getByPlaceholder('初始密码').fill('Hetian2026x');
   await admin.getByPlaceholder('实名（登录用户名，可选）').fill('艾力');
+  // A tap beside the dialog keeps what was typed.
+  await admin.touchscreen.tap(10, 200);
   await press(admin, '创建');
   await expect(card(admin, '艾力')).toContainText('未分配');
   await press(admin, '返回');

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 
+import { dismissKeyboard } from '@/platform/keyboard';
 import { Text } from '@/ui/basics/Text';
 import { colors } from '@/ui/basics/theme';
 import { TextField } from '@/ui/controls/TextField';
@@ -33,6 +34,7 @@ export function ForgotPasswordDialog({ typedPhone, check, checkState, onClose }:
     <CardDialog
       title="忘记密码"
       onClose={onClose}
+      onOutside={dismissKeyboard}
       buttons={[
         { label: '取消', onPress: onClose },
         { label: '提交申请', onPress: submit },

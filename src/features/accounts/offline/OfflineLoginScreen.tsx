@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
 import { AGREEMENTS } from '@/core/start/agreements';
+import { dismissKeyboard } from '@/platform/keyboard';
 import { Text } from '@/ui/basics/Text';
 import { colors } from '@/ui/basics/theme';
 import { Button } from '@/ui/controls/Button';
@@ -61,7 +62,12 @@ interface RealNameDialogProps {
 function RealNameDialog({ onSave, onClose }: RealNameDialogProps) {
   const [name, setName] = useState('');
   return (
-    <CardDialog title="设置实名" onClose={onClose} buttons={[{ label: '确认', onPress: () => onSave(name) }]}>
+    <CardDialog
+      title="设置实名"
+      onClose={onClose}
+      onOutside={dismissKeyboard}
+      buttons={[{ label: '确认', onPress: () => onSave(name) }]}
+    >
       <Text color={colors.textSecondary}>请输入您的真实姓名，用于客户记录显示</Text>
       <Notice tone="warning">重要：用户名一旦录入后将不可修改，请认真填写</Notice>
       <TextField

@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
+import { dismissKeyboard } from '@/platform/keyboard';
 import { CardDialog, EmptyState, hues, IconButton, iconSize, ListCard, TextField } from '@/ui';
 
 import { UnpagedList } from '../backend/lists';
@@ -132,6 +133,7 @@ function GroupDialog({ teamId, group, onSaved, onClose }: GroupDialogProps) {
     <CardDialog
       title={group ? '编辑小组' : '新建小组'}
       onClose={onClose}
+      onOutside={dismissKeyboard}
       buttons={[{ label: '取消', onPress: onClose }, save]}
     >
       <TextField placeholder="小组名称" value={name} onChangeText={setName} />

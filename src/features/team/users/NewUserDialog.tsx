@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 
 import { isSuperAdministrator } from '@/core/session/roles';
+import { dismissKeyboard } from '@/platform/keyboard';
 import { CardDialog, ChipRow, FieldLabel, PasswordInput, TextField } from '@/ui';
 
 import { useSending } from '../parts/useSending';
@@ -21,7 +22,12 @@ export function NewUserDialog({ viewerRole, onCreated, onClose }: NewUserDialogP
     isSuperAdministrator(viewerRole) ? ['user', 'team_admin', 'admin'] : ['user', 'team_admin'],
   );
   return (
-    <CardDialog title="新建用户" onClose={onClose} buttons={[{ label: '取消', onPress: onClose }, create]}>
+    <CardDialog
+      title="新建用户"
+      onClose={onClose}
+      onOutside={dismissKeyboard}
+      buttons={[{ label: '取消', onPress: onClose }, create]}
+    >
       <TextField
         placeholder="手机号（11 位）"
         keypad="integer"
