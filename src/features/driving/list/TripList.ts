@@ -18,7 +18,7 @@ import { showAlert } from '@/ui/dialogs';
 import { deletionFailure, sayFailed, sayLoadFailed } from '../messages';
 import { listWindow, type Period } from '../ranges';
 import { handleExport } from '../spreadsheets/exporting';
-import { handleImport } from '../spreadsheets/importing';
+import { handleImport, pickImport } from '../spreadsheets/importing';
 import { cacheLog, readShownLog, updateCachedTrip } from '../tripLog';
 import { textOf } from '../values';
 
@@ -193,11 +193,10 @@ export class TripList extends Watched<TripListState> {
   }
 
   async importTrips(): Promise<void> {
-    await handleImport({
-      operator: await this.operator,
-      isRunning: () => this.current().isImporting,
-      setRunning: (isImporting) => this.change({ isImporting }),
-      reload: () => void this.loadRecords(),
-    });
+    const file = await pickImport();
+    if (!file || this.current().isImporting) return;
+    this.change({ isImporting: true });
+    if (await handleImport(file, await this.operator)) void this.loadRecords();
+    this.change({ isImporting: false });
   }
 }

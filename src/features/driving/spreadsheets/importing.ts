@@ -3,6 +3,7 @@ import { encodingAdvice, readSpreadsheet, writeSpreadsheet, XLSX_TYPE } from '@/
 import { reasonOf } from '@/core/lib/errors';
 import { pickDocuments } from '@/platform/documentPicker';
 import { readPicked } from '@/platform/documentPicker/pickedCopy';
+import type { PickedFile } from '@/platform/documentPicker/types';
 import { isUnanswered } from '@/records/base/requests';
 import { addFuelRecords } from '@/records/driving';
 import { writtenReason } from '@/records/base/writtenReason';
@@ -10,13 +11,6 @@ import { showAlert } from '@/ui/dialogs';
 
 import { sayFailed } from '../messages';
 import { importRows, TEMPLATE_ROWS } from './importRows';
-
-interface ImportScreen {
-  operator: string;
-  isRunning(): boolean;
-  setRunning(isRunning: boolean): void;
-  reload(): void;
-}
 
 const FILE_TYPES = [
   'text/csv',
@@ -68,20 +62,23 @@ async function addRows(rows: ReturnType<typeof importRows>, operator: string): P
 const sayUnreadable = (error: unknown) =>
   sayFailed('Import error:', error, `请检查文件格式是否为 Excel 或 CSV${encodingAdvice(error)}`, '导入失败');
 
-/** Adds the trips of a file that the user picks, without looking for duplicates. Never throws. */
-export async function handleImport(screen: ImportScreen): Promise<void> {
-  if (screen.isRunning()) return;
-  const picked = await pickDocuments({ types: FILE_TYPES }).catch(sayUnreadable);
-  if (!picked?.[0] || screen.isRunning()) return;
-  screen.setRunning(true);
+/** Lets the user pick the file to import. Never throws. */
+export const pickImport = async (): Promise<PickedFile | undefined> =>
+  (await pickDocuments({ types: FILE_TYPES }).catch(sayUnreadable))?.[0];
+
+/**
+ * Adds the trips of a picked file, without looking for duplicates. Never throws. Returns whether the file could
+ * be read.
+ */
+export async function handleImport(file: PickedFile, operator: string): Promise<boolean> {
   try {
-    const [sheet] = await readSpreadsheet(await readPicked(picked[0]));
-    await addRows(importRows(sheet), screen.operator);
-    screen.reload();
+    const [sheet] = await readSpreadsheet(await readPicked(file));
+    await addRows(importRows(sheet), operator);
+    return true;
   } catch (error) {
     sayUnreadable(error);
+    return false;
   }
-  screen.setRunning(false);
 }
 
 /** Offered to screens; none calls it. */

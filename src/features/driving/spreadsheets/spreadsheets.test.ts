@@ -1,5 +1,5 @@
 import { people } from '~server/company/seed/people';
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 
 import { readSpreadsheet } from '@/core/exchange/spreadsheet';
 import { setAppMode } from '@/core/session/connectionMode';
@@ -11,7 +11,7 @@ import { deleteFuelRecord, readFuelRecords, saveFuelRecords, updateFuelRecord } 
 
 import { messagesForTests, trip } from '../testing';
 import { handleExport } from './exporting';
-import { handleDownloadTemplate, handleImport } from './importing';
+import { handleDownloadTemplate, handleImport, pickImport } from './importing';
 
 const company = await companyForTests();
 const said = messagesForTests();
@@ -19,14 +19,12 @@ const PERIOD = { range: 'custom', start: '2024-01-01', end: '2024-02-29' } as co
 
 const sharedFile = () => readBytes(shareSheet.shared[0]!.uri);
 
-/** Imports a file and returns whether the list was loaded again. */
+/** Imports a file and returns whether it could be read. */
 async function importFile(content: string | Uint8Array): Promise<boolean> {
   const uri = `${cacheFolder}picked`;
   await writeBytes(uri, typeof content === 'string' ? new TextEncoder().encode(content) : content);
   documentDialog.picks = [{ uri, name: 'a.csv', type: '', size: 1 }];
-  const reload = vi.fn();
-  await handleImport({ operator: '王磊', isRunning: () => false, setRunning: () => {}, reload });
-  return reload.mock.calls.length > 0;
+  return handleImport((await pickImport())!, '王磊');
 }
 
 describe('offline', () => {
