@@ -59,8 +59,9 @@ function getUserIdToName(operator: unknown, names: Names): string {
 
 const timeOrNow = (time: unknown): number => (time ? timeOf(time) : Date.now());
 
-const valueText = (single: unknown, several: unknown): string | null =>
-  single !== undefined ? textOf(single) : several == null ? null : JSON.stringify(several);
+/** Returns the values as JSON text. Restored trips may have a single one instead, which stays as it is. */
+const valueText = (values: unknown, single?: unknown): string | null =>
+  single !== undefined ? textOf(single) : values == null ? null : JSON.stringify(values);
 
 const NO_VALUES = { field_name: null, old_value: null, new_value: null };
 
@@ -78,8 +79,8 @@ function itemsOfTrip(trip: FuelRecord, names: Names): FuelHistoryItem[] {
     id: `h_${trip.id}_${at}`,
     action: lookUp(ACTIONS, textOf(entry.action)) ?? textOf(entry.action),
     field_name: textOf(firstTruthy(entry, 'changes', 'field_name', 'fieldName')) || null,
-    old_value: valueText(entry.oldValue, entry.before),
-    new_value: valueText(entry.newValue, entry.after),
+    old_value: valueText(entry.before, entry.oldValue),
+    new_value: valueText(entry.after, entry.newValue),
     changed_by: normalizeOperatorName(getUserIdToName(entry.user || trip.created_by, names)),
     changed_at: timeOrNow(entry.timestamp || trip.created_at),
     record_date,
@@ -100,8 +101,6 @@ function deletionItem(trip: DeletedFuelRecord & { driver?: unknown }, names: Nam
   };
 }
 
-const valuesText = (values: object | undefined) => (values ? JSON.stringify(values) : null);
-
 function netItem(
   change: TripChange,
   at: number,
@@ -115,8 +114,8 @@ function netItem(
     id: `h_${recordId}_${timestamp}_${at}`,
     action: lookUp(ACTIONS, textOf(action)) ?? textOf(action),
     field_name: action === 'edit' ? textOf(changes) || null : null,
-    old_value: valuesText(details),
-    new_value: isDeletion ? null : valuesText(after),
+    old_value: valueText(details),
+    new_value: isDeletion ? null : valueText(after),
     changed_by: normalizeOperatorName(getUserIdToName(user, names)),
     changed_at: timeOf(timestamp),
     record_date: tripDay(trip ?? { record_date: textOf((before ?? after)?.record_date) }),
