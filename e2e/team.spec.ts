@@ -113,3 +113,12 @@ test('an administrator admits, removes and disables a colleague, whose phone fol
   await expect(user).toHaveURL(/network-login/);
   await other.close();
 });
+
+test('asks before discarding changes to a user', async ({ page, openApp }) => {
+  await openApp({ signedInAs: people.admin, at: `/network/user-edit?id=${people.liNa}` });
+  const nickname = page.getByPlaceholder('昵称');
+  await nickname.fill('小李');
+  await press(page, '返回');
+  await page.getByRole('dialog').filter({ hasText: '尚未保存' }).getByRole('button', { name: '取消' }).tap();
+  await expect(nickname).toHaveValue('小李');
+});

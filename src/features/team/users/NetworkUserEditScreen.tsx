@@ -3,9 +3,10 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
-import { useOnNetworkBack } from '@/core/navigation/focus';
+import { useBackButton, useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { isSuperAdministrator, scopeLabel, STATUS_LABELS } from '@/core/session/roles';
+import { askToLeave } from '@/features/customers';
 import { LoadFailure } from '@/records/base/answers/Unanswered';
 import {
   ChipRow,
@@ -21,6 +22,7 @@ import {
   SwitchRow,
   Text,
   TextField,
+  useAlert,
 } from '@/ui';
 
 import { idParam } from '../backend/records';
@@ -52,6 +54,11 @@ function EditOfUser({ id }: { id: string }) {
 
   const user = detail && { ...detail, ...changes };
   const isSelf = !!detail && isOwnAccount(viewer, detail.id);
+  const alert = useAlert();
+  const leave = async () => {
+    if (JSON.stringify(user) === JSON.stringify(detail) || (await askToLeave(alert))) back();
+  };
+  useBackButton(leave);
   const set =
     <Name extends keyof AdminUserDetail>(name: Name) =>
     (value: AdminUserDetail[Name]) =>
@@ -65,7 +72,7 @@ function EditOfUser({ id }: { id: string }) {
 
   return (
     <Screen>
-      <ScreenHeader title="编辑用户" onBack={back} />
+      <ScreenHeader title="编辑用户" onBack={() => void leave()} />
       {isLoading && <Loading />}
       {!isLoading && !isKnown && <LoadFailure reason={refusal} onRetry={edit.load} />}
       {!isLoading && isKnown && !user && <EmptyState icon="user" title="用户不存在" />}
