@@ -1,5 +1,4 @@
-import { useEffect, useState } from 'react';
-
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import { checkAppUpdate, type UpdateCheckResult } from '@/core/update/appUpdate';
 
 /** What the sign-in screens show about a newer version of the app. Missing texts are empty strings. */
@@ -26,16 +25,5 @@ function noticeOf({
   return { latest: latestVersion, tip, link: apkUrl };
 }
 
-export function useNewerVersion(): NewerVersion {
-  const [newer, setNewer] = useState(NONE);
-  useEffect(() => {
-    let isLeft = false;
-    void checkAppUpdate().then((update) => {
-      if (!isLeft) setNewer(noticeOf(update));
-    });
-    return () => {
-      isLeft = true;
-    };
-  }, []);
-  return newer;
-}
+export const useNewerVersion = (): NewerVersion =>
+  useFirstRead(async () => noticeOf(await checkAppUpdate()), NONE);

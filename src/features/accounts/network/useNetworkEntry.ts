@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useBackButton } from '@/core/navigation/focus';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { olderOfflineFlag, setAppMode } from '@/core/session/connectionMode';
@@ -47,7 +48,7 @@ export function useNetworkEntry() {
   const [form, setForm] = useState(EMPTY_FORM);
   const [hasAgreed, setAgreed] = useState(false);
   const [dialog, setDialog] = useState<'agreement' | 'forgot' | null>(null);
-  const [canFill, setCanFill] = useState(false);
+  const canFill = useFirstRead(async () => credentialStorageAvailable() && hasSavedCredential(), false);
   const [isFilling, setFilling] = useState(false);
   const [isBusy, setBusy] = useState(false);
   const isRunning = useRef(false);
@@ -96,7 +97,6 @@ export function useNetworkEntry() {
     void userPhone.read().then((phone) => {
       if (phone) setForm((present) => (present.phone ? present : { ...present, phone }));
     });
-    if (credentialStorageAvailable()) void hasSavedCredential().then(setCanFill);
   }, []);
 
   useEffect(() => void check.loadCaptcha(), [check, mode]);

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { View } from 'react-native';
 
+import { useFirstRead } from '@/core/lib/useFirstRead';
 import { useBackButton } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { isForceChangePassword } from '@/core/session/forcePassword';
@@ -34,13 +35,12 @@ async function loadAccount(): Promise<Account> {
 export function NetworkChangePasswordPage() {
   const router = useSafeRouter();
   const back = useNetBack();
-  const [account, setAccount] = useState<Account | null>(null);
+  const account = useFirstRead(loadAccount, null);
   const [old, setOld] = useState('');
   const [next, setNext] = useState('');
   const [confirm, setConfirm] = useState('');
   const isForced = account?.isForced === true;
 
-  useEffect(() => void loadAccount().then(setAccount), []);
   useBackButton(() => undefined, isForced);
 
   const onSubmit = async () => {
