@@ -42,7 +42,7 @@ export class LeadEdit extends Watched<LeadEditState> {
           ...formOf(lead),
           electricity_usage: normalizeElectricityUsage(lead.electricity_usage),
         };
-        this.change({ ...refilled(this.current(), stored), hasLead: true });
+        this.change({ ...refilled(this.current(), stored, FORM_FIELDS_TOGETHER), hasLead: true });
       }
     } catch (error) {
       console.error('Failed to fetch outcall customer:', error);

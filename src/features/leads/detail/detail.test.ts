@@ -99,13 +99,16 @@ it("an edit keeps colleagues' changes, and shows them in fields the user hasn't 
   const { id } = (await colleague.post('/api/v1/leads', lead)).data;
   const edit = new LeadEdit(id);
   await edit.load();
-  edit.edit({ phone: '139', power_station: '城南' });
-  await colleague.put(`/api/v1/leads/${id}`, { customer_status: '有意向', power_station: '城西' });
+  edit.edit({ phone: '139', power_station: '城南', electricity_usage: '3-5万度电' });
+  const newer = { customer_status: '有意向', power_station: '城西', usage_raw_kwh: 200_000 };
+  await colleague.put(`/api/v1/leads/${id}`, newer);
   await edit.load();
   expect(edit.current().form).toMatchObject({
     phone: '139',
     power_station: '城南',
     customer_status: '有意向',
+    // A figure would contradict the user's range.
+    usageNumber: '',
   });
   await colleague.put(`/api/v1/leads/${id}`, { customer_status: '无意向', name: '乙' });
   await edit.handleSave();

@@ -57,7 +57,7 @@ export function CustomerFormModal({ customer, onClose, onSave }: CustomerFormMod
   // The lead was reloaded: update the fields that the user hasn't changed.
   if (customer !== shown) {
     setShown(customer);
-    setFilled((before) => refilled(before, formOf(customer), [], ['tags']));
+    setFilled((before) => refilled(before, formOf(customer), FORM_FIELDS_TOGETHER, ['tags']));
   }
   const { form } = filled;
   const [isSaving, setSaving] = useState(false);
