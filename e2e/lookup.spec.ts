@@ -26,6 +26,7 @@ for (const edition of ['network', 'offline'] as const) {
     await expect(page.getByRole('checkbox', { name })).toContainText('0998-6571120');
     await page.getByRole('checkbox', { name }).tap();
     await tap(page, '查询(1)');
+    await expect(page.getByText(`企业：${name}`)).toBeVisible();
     await tap(page, '一键填写');
     await expectMessage(page, '已更新：地址、法人、手机号');
 

@@ -69,6 +69,8 @@ function RowCard({ row, onFill }: { row: BatchResultRow; onFill: Fill }) {
       {info ? (
         <>
           <View>
+            {/* The user must notice when it is another company with a similar name. */}
+            <Text>企业：{info.companyName}</Text>
             {!!info.legalRepresentative && <Text>法人：{info.legalRepresentative}</Text>}
             {!!info.contactPhone && <Text>电话：{info.contactPhone}</Text>}
             {!!info.registeredAddress && <Text numberOfLines={1}>地址：{info.registeredAddress}</Text>}
