@@ -39,3 +39,14 @@ it('creates and completes a reminder, and reports failures', async () => {
   expect(toasts.at(-1)).toMatchObject({ title: '加载失败', text: '网络异常，遗忘提醒依赖后端服务' });
   expect(reminders.current()).toMatchObject({ records: null, stats: { completed: 1 } });
 });
+
+it('creates a reminder only once when the answer was lost and the user tries again', async () => {
+  await signInOnPhone(company, people.wangLei);
+  const reminders = new ForgetReminders();
+  company.faults.dropAnswer('POST /api/v1/forget-reminders', 1);
+  expect(await reminders.create(draft)).toContain('网络请求失败');
+  expect(await reminders.create(draft)).toBeNull();
+  await reminders.load();
+  const made = reminders.current().records!.filter(({ remind_at }) => remind_at === '2099-03-05T14:30:00');
+  expect(made).toHaveLength(1);
+});

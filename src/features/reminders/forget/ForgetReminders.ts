@@ -6,6 +6,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import { Watched } from '@/core/lib/Watched';
 import { changeAnswers, answerOrLast } from '@/records/base/answers/lastAnswers';
 import { query, requestOptions } from '@/records/base/requests';
+import { timeOf } from '@/records/base/times';
 import { showToast } from '@/ui/feedback/toast';
 
 export interface ForgetReminder {
@@ -39,6 +40,8 @@ interface State {
   loading: 'spinner' | 'pull' | null;
 }
 
+type SentReminder = Record<'title' | 'note' | 'remind_at', string>;
+
 interface Found {
   records?: ForgetReminder[];
   stats?: Stats;
@@ -70,6 +73,8 @@ const askAnew = () => changeAnswers(PATH);
  */
 export class ForgetReminders extends Watched<State> {
   private readonly loads = newestLoad();
+  /** The reminder that was sent last, unless the backend has confirmed it. */
+  private unanswered: SentReminder | null = null;
 
   constructor() {
     super({ tab: 'all', records: null, stats: null, isStale: false, loading: 'spinner' });
@@ -104,8 +109,12 @@ export class ForgetReminders extends Watched<State> {
   async create({ title, note, date, time }: ForgetDraft): Promise<string | null> {
     const body = { title: title.trim(), note: note.trim(), remind_at: `${date}T${time}:00` };
     try {
-      const { code, msg } = await ask(PATH, 'POST', body);
-      if (code !== 200) return msg || '请稍后重试';
+      if (!(await this.hasArrived(body))) {
+        this.unanswered = body;
+        const { code, msg } = await ask(PATH, 'POST', body);
+        if (code !== 200) return msg || '请稍后重试';
+      }
+      this.unanswered = null;
     } catch (error) {
       return reasonOf(error, '网络异常');
     }
@@ -113,6 +122,16 @@ export class ForgetReminders extends Watched<State> {
     askAnew();
     void this.load();
     return null;
+  }
+
+  /** Whether the backend has stored this reminder already, but its answer was lost. */
+  private async hasArrived(body: SentReminder): Promise<boolean> {
+    if (JSON.stringify(body) !== JSON.stringify(this.unanswered)) return false;
+    const { data } = await ask<Found>(`${PATH}?${query({ status: 'all', period: 'all' })}`, 'GET');
+    return (data?.records ?? []).some(
+      ({ title, note, remind_at }) =>
+        title === body.title && (note ?? '') === body.note && timeOf(remind_at) === timeOf(body.remind_at),
+    );
   }
 
   readonly doAction = async (id: ForgetReminder['id'], action: ForgetAction): Promise<void> => {
