@@ -18,29 +18,19 @@ export async function suggestCompanyNames(keyword: string, signal?: AbortSignal)
   const source = buildLlmSources(await getApiKeys()).find(({ supportsSearch }) => supportsSearch);
   if (!source || signal?.aborted) return [];
 
-  const line = new AbortController();
-  const cancel = () => line.abort();
-  const timer = setTimeout(cancel, LIMIT_MS);
-  signal?.addEventListener('abort', cancel);
-  try {
-    const { ok, reply } = await chat(
-      { ...source, model: BUILTIN_LLM_FAST_MODEL },
-      {
-        system: RULES,
-        user: `关键词：${wanted}`,
-        searchesWeb: true,
-        maxTokens: 300,
-        temperature: FACTUAL_TEMPERATURE,
-        signal: line.signal,
-      },
-    );
-    return ok ? namesIn(parseLoosely(reply, 'list')) : [];
-  } catch {
-    return [];
-  } finally {
-    clearTimeout(timer);
-    signal?.removeEventListener('abort', cancel);
-  }
+  const question = {
+    system: RULES,
+    user: `关键词：${wanted}`,
+    searchesWeb: true,
+    maxTokens: 300,
+    temperature: FACTUAL_TEMPERATURE,
+    timeLimitMs: LIMIT_MS,
+    signal,
+  };
+  return chat({ ...source, model: BUILTIN_LLM_FAST_MODEL }, question).then(
+    ({ ok, reply }) => (ok ? namesIn(parseLoosely(reply, 'list')) : []),
+    () => [],
+  );
 }
 
 const namesIn = (list: unknown): string[] =>
