@@ -162,6 +162,18 @@ it('completes a selection with a deleted reminder and one hidden by the filter',
   expect(await readReminders()).toMatchObject([{ status: 'completed', note: '已标记完成' }]);
 });
 
+it('rejects input while a reminder is being saved', async () => {
+  const { editor, first, add } = await openScreen('network');
+  await add();
+  editor.handleOpenEdit(first());
+  editor.edit({ note: '带公章' });
+  const saving = editor.save();
+  editor.edit({ note: '带公章和合同' });
+  expect(editor.current().draft?.note).toBe('带公章');
+  await saving;
+  expect(editor.current().draft).toBeNull();
+});
+
 it.each([
   ['team', '王磊', 2],
   ['team', '李娜', 0],

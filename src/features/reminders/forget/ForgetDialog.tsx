@@ -25,14 +25,16 @@ export function ForgetDialog({ visible, reminders, onClose }: ForgetDialogProps)
   const [isCreating, setCreating] = useState(false);
   if (!visible) return null;
 
-  const edit = (changes: Partial<ForgetDraft>) => setDraft((before) => ({ ...before, ...changes }));
+  // Rejects input while creating: it would be cleared with the rest.
+  const edit = (changes: Partial<ForgetDraft>) =>
+    isCreating || setDraft((before) => ({ ...before, ...changes }));
   const onCreate = async () => {
     if (!draft.title.trim()) return void showWarning('提示', '请填写提醒内容');
     setCreating(true);
     const failure = await reminders.create(draft);
     setCreating(false);
     if (failure) return void showError('创建失败', failure);
-    edit({ title: '', note: '' });
+    setDraft({ ...draft, title: '', note: '' });
     onClose();
   };
 

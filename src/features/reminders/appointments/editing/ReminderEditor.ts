@@ -122,9 +122,10 @@ export class ReminderEditor extends Watched<State> {
     });
   }
 
+  /** Rejects input while saving: the save wouldn't include it, and then closes the dialog. */
   readonly edit = (changes: Partial<ReminderDraft>): void => {
-    const { draft } = this.current();
-    if (draft) this.change({ draft: { ...draft, ...changes } });
+    const { draft, isSaving } = this.current();
+    if (draft && !isSaving) this.change({ draft: { ...draft, ...changes } });
   };
 
   /** Does nothing while saving, so that the input isn't lost if the save fails. */
