@@ -162,6 +162,25 @@ it('completes a selection with a deleted reminder and one hidden by the filter',
   expect(await readReminders()).toMatchObject([{ status: 'completed', note: '已标记完成' }]);
 });
 
+it('leaves a follow-up open that was planned again for the day of a completed one', async () => {
+  const { customer, list, actions, rows, first } = await openScreen('offline');
+  const plan = async (follow_up_time: string) => {
+    await updateLocalCustomer(customer.id, { follow_up_date: todayKeyPlus(1), follow_up_time });
+    await list.fetchReminders();
+  };
+  // The phone's database has its own clock, which stays at the present.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await plan('10:00');
+  await actions.handleMarkComplete(first().id);
+  vi.advanceTimersByTime(60_000);
+  await plan('16:00');
+  const open = () => rows().filter(({ reminder }) => reminder.effective_status === 'active');
+  expect(open()).toHaveLength(1);
+  await actions.handleMarkComplete((await readReminders())[0]!.id);
+  expect(open()).toHaveLength(1);
+});
+
 it('rejects input while a reminder is being saved', async () => {
   const { editor, first, add } = await openScreen('network');
   await add();

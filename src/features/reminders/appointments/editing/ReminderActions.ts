@@ -1,5 +1,11 @@
 import { Watched } from '@/core/lib/Watched';
-import { type Reminder, silence, silenceFollowUp, updateLocalReminderStatus } from '@/records/reminders';
+import {
+  isCompleted,
+  type Reminder,
+  silence,
+  silenceFollowUp,
+  updateLocalReminderStatus,
+} from '@/records/reminders';
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
 import { requestPermissionWithFallback } from '../../calendar/calendarEvents';
@@ -125,11 +131,16 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
 
   private async complete(id: string): Promise<void> {
     const reminder = this.list.reminderOf(id);
+    // Completed again, it would also settle a follow-up that was planned for the same day since.
+    if (reminder && isCompleted(reminder)) return;
     if (isDerivedId(id)) {
       await this.storeCompletedCopy(id);
       await silenceFollowUp(reminder?.customer_id ?? '');
-    } else await updateLocalReminderStatus(id, 'completed');
-    await silence(reminder && !isDerivedId(id) ? reminder : { id }, { isGone: isDerivedId(id) });
+      await silence({ id }, { isGone: true });
+    } else {
+      await updateLocalReminderStatus(id, 'completed');
+      await silence(reminder ?? { id });
+    }
   }
 
   /** Stores a completed copy of a derived reminder, which has no record of its own. */
