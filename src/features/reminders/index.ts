@@ -6,7 +6,12 @@ export {
   requestPermissionWithFallback,
   restoreCalendarEvent,
 } from './calendar/calendarEvents';
-export { correctFollowUpEvent, removeFollowUpEvent, syncFollowUpEvent } from './calendar/followUpEvents';
+export {
+  correctFollowUpEvent,
+  followUpEventOf,
+  removeFollowUpEvent,
+  syncFollowUpEvent,
+} from './calendar/followUpEvents';
 export {
   addLocalMessage,
   getLocalMessages,

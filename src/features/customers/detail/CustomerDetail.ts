@@ -2,7 +2,12 @@ import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { newestLoad, withTimeout } from '@/core/lib/async';
 import { Watched } from '@/core/lib/Watched';
 import { shareDocument } from '@/features/photos';
-import { removeFollowUpEvent, requestPermissionWithFallback, syncFollowUpEvent } from '@/features/reminders';
+import {
+  followUpEventOf,
+  removeFollowUpEvent,
+  requestPermissionWithFallback,
+  syncFollowUpEvent,
+} from '@/features/reminders';
 import { pickDocuments } from '@/platform/documentPicker';
 import { pickImages } from '@/platform/imagePicker';
 import { requestPermission } from '@/platform/permissions';
@@ -201,8 +206,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
   readonly handleSyncCalendar = async (): Promise<void> => {
     const { customer } = this.current();
     if (!customer) return;
-    const { id, follow_up_date, follow_up_time } = customer;
-    if (!follow_up_date || !follow_up_time) {
+    if (!customer.follow_up_date || !customer.follow_up_time) {
       void this.alert.showWarning('该客户没有预约时间', '无法同步到日历');
       return;
     }
@@ -210,17 +214,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       void this.alert.showError('同步失败', reason || '同步到日历失败，请重试');
     try {
       if (!(await requestPermissionWithFallback())) return;
-      const event = {
-        customerId: id,
-        shopSignName: customer.shop_sign_name,
-        contactName: customer.contact_name,
-        contactPhone: customer.phone,
-        address: customer.address ?? '',
-        followUpDate: follow_up_date,
-        followUpTime: follow_up_time,
-        notes: customer.notes ?? '',
-        status: customer.status,
-      };
+      const event = followUpEventOf(customer);
       const { success, eventId, error } = await syncFollowUpEvent(event, customer.calendar_event_id);
       if (!success || !eventId) return failed(error);
     } catch (error) {

@@ -1,4 +1,11 @@
-import { clearCalendarSync, eventIdOf, getCalendarSyncMap, markCalendarSynced } from '@/records/reminders';
+import type { Customer } from '@/records/base/types';
+import {
+  clearCalendarSync,
+  eventIdOf,
+  followUpTime,
+  getCalendarSyncMap,
+  markCalendarSynced,
+} from '@/records/reminders';
 
 import {
   type CalendarEventInput,
@@ -12,6 +19,33 @@ import {
  * A customer's next follow-up in the phone's calendar. `olderEventId` is the event id that older records store
  * themselves.
  */
+
+type FollowedUp = Pick<
+  Customer,
+  | 'id'
+  | 'name'
+  | 'shop_sign_name'
+  | 'contact_name'
+  | 'phone'
+  | 'address'
+  | 'follow_up_date'
+  | 'follow_up_time'
+  | 'notes'
+  | 'status'
+>;
+
+/** Returns the event of a stored customer's next follow-up. */
+export const followUpEventOf = (customer: FollowedUp): CalendarEventInput => ({
+  customerId: customer.id,
+  shopSignName: customer.shop_sign_name || customer.name || '',
+  contactName: customer.contact_name ?? '',
+  contactPhone: customer.phone ?? undefined,
+  address: customer.address ?? '',
+  followUpDate: customer.follow_up_date ?? '',
+  followUpTime: followUpTime(customer),
+  notes: customer.notes ?? '',
+  status: customer.status ?? undefined,
+});
 
 const recordedEvent = async (customerId: string, olderEventId?: string | null): Promise<string> =>
   eventIdOf(await getCalendarSyncMap(), customerId) || olderEventId || '';

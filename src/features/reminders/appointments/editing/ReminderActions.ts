@@ -1,4 +1,5 @@
 import { Watched } from '@/core/lib/Watched';
+import { trimmedText } from '@/records/base/fields';
 import {
   isCompleted,
   type Reminder,
@@ -9,11 +10,11 @@ import {
 import { showAlert, showConfirm } from '@/ui/dialogs';
 
 import { requestPermissionWithFallback } from '../../calendar/calendarEvents';
-import { syncFollowUpEvent } from '../../calendar/followUpEvents';
+import { followUpEventOf, syncFollowUpEvent } from '../../calendar/followUpEvents';
 import { isDerivedId } from '../list/agenda';
 import type { ReminderList } from '../list/ReminderList';
 import type { AlarmSettings } from '../settings/AlarmSettings';
-import { deleteDerived, deleteStored, eventOf, ReminderCreation, syncReminderEvent } from './reminderWork';
+import { deleteDerived, deleteStored, ReminderCreation, syncReminderEvent } from './reminderWork';
 
 const WORKING = '正在处理…';
 const DELETING = '正在删除...';
@@ -116,8 +117,11 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
     try {
       if (!(await requestPermissionWithFallback())) return;
       await this.whileBusy(WORKING, async () => {
-        const { success, error } = await (isDerivedId(reminder.id)
-          ? syncFollowUpEvent(eventOf(reminder))
+        const appointment = this.list.appointmentOf(reminder.id);
+        if (!appointment) return showAlert('同步失败', '请稍后重试');
+        const { customer } = appointment;
+        const { success, error } = await (customer
+          ? syncFollowUpEvent(followUpEventOf(customer), trimmedText(customer.calendar_event_id))
           : syncReminderEvent(reminder));
         if (!success) return showAlert('同步失败', error || '未知错误');
         await this.list.fetchReminders();
@@ -130,7 +134,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
   }
 
   private async complete(id: string): Promise<void> {
-    const reminder = this.list.reminderOf(id);
+    const reminder = this.list.appointmentOf(id)?.reminder;
     // Completed again, it would also settle a follow-up that was planned for the same day since.
     if (reminder && isCompleted(reminder)) return;
     if (isDerivedId(id)) {
@@ -146,7 +150,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
   /** Stores a completed copy of a derived reminder, which has no record of its own. */
   private async storeCompletedCopy(id: string): Promise<void> {
     const copy = this.copies.get(id) ?? new ReminderCreation();
-    const derived = copy.made ?? this.list.reminderOf(id);
+    const derived = copy.made ?? this.list.appointmentOf(id)?.reminder;
     if (!derived) return;
     this.copies.set(id, copy);
     const { id: _id, created_at: _created, ...fields } = derived;

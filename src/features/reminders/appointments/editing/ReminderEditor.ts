@@ -7,14 +7,14 @@ import { type CustomerPickHandover, takePickedCustomer } from '@/records/custome
 import { getLocalReminders, type Reminder, updateLocalReminder } from '@/records/reminders';
 import { showAlert } from '@/ui/dialogs';
 
-import { type CalendarEventInput, requestPermissionWithFallback } from '../../calendar/calendarEvents';
+import { requestPermissionWithFallback } from '../../calendar/calendarEvents';
 import { attempt } from '../../notifications/attempt';
 import {
   getNotificationPermissionStatus,
   isNotificationEnabled,
 } from '../../notifications/notificationService';
 import type { AlarmSettings } from '../settings/AlarmSettings';
-import { eventOf, ReminderCreation, syncReminderEvent } from './reminderWork';
+import { ReminderCreation, syncReminderEvent } from './reminderWork';
 
 export interface ReminderDraft {
   date: string;
@@ -67,8 +67,8 @@ async function explainSilence(): Promise<void> {
 }
 
 /** Writes the reminder's calendar event. If that fails, the reminder's sync status becomes "failed". */
-async function putInCalendar(reminder: Reminder, event?: CalendarEventInput): Promise<void> {
-  const { success, error } = await syncReminderEvent(reminder, event);
+async function putInCalendar(reminder: Reminder): Promise<void> {
+  const { success, error } = await syncReminderEvent(reminder);
   if (success) return;
   console.error('Calendar update failed:', error);
   await updateLocalReminder(reminder.id, { calendar_sync_status: 'failed' });
@@ -193,15 +193,7 @@ export class ReminderEditor extends Watched<State> {
     const stored = (await getLocalReminders()).find(({ id }) => id === before.id);
     const reminder = stored ?? { ...before, ...fields };
     if (reminder.calendar_event_id) {
-      const event = eventOf(reminder);
-      await attempt('Calendar sync error on edit:', () =>
-        putInCalendar(reminder, {
-          ...event,
-          contactName: reminder.contact_name || event.contactName,
-          contactPhone: reminder.phone ?? undefined,
-          address: reminder.address ?? undefined,
-        }),
-      );
+      await attempt('Calendar sync error on edit:', () => putInCalendar(reminder));
     }
     await this.alarms.ring(reminder);
     return true;

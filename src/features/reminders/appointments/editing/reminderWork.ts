@@ -73,7 +73,9 @@ export function eventOf(reminder: Reminder): CalendarEventInput {
   return {
     customerId: reminder.customer_id ?? '',
     shopSignName: name,
-    contactName: name,
+    contactName: reminder.contact_name || name,
+    contactPhone: reminder.phone ?? undefined,
+    address: reminder.address ?? undefined,
     followUpDate: reminder.appointment_date,
     followUpTime: reminder.appointment_time,
     notes: reminder.content,
@@ -81,11 +83,8 @@ export function eventOf(reminder: Reminder): CalendarEventInput {
 }
 
 /** Replaces the reminder's calendar event, and stores the new one's id with the reminder. */
-export async function syncReminderEvent(
-  reminder: Reminder,
-  event = eventOf(reminder),
-): Promise<CalendarOpResult> {
-  const result = await syncCalendarEvent(event, reminder.calendar_event_id);
+export async function syncReminderEvent(reminder: Reminder): Promise<CalendarOpResult> {
+  const result = await syncCalendarEvent(eventOf(reminder), reminder.calendar_event_id);
   if (result.success) {
     await updateLocalReminder(reminder.id, {
       calendar_sync_status: 'synced',

@@ -5,7 +5,6 @@ import { getAppModeOr } from '@/core/session/connectionMode';
 import { NET_LIST_CACHE_TTL_MS, netListCacheEpoch } from '@/records/base/answers/networkListCache';
 import type { CreatorFilter } from '@/records/people/filter';
 import { PagePeople } from '@/records/people/PagePeople';
-import type { Reminder } from '@/records/reminders';
 import { showToast } from '@/ui/feedback/toast';
 
 import { getLocalUnreadCount } from '../../messages/messageSync';
@@ -104,9 +103,9 @@ export class ReminderList extends Watched<State> {
     this.loads.stop();
   };
 
-  /** Finds a reminder, even if the current filter hides it. */
-  reminderOf(id: string): Reminder | undefined {
-    return this.agenda?.find(({ reminder }) => reminder.id === id)?.reminder;
+  /** Finds an appointment by its reminder's id, even if the current filter hides it. */
+  appointmentOf(id: string): Appointment | undefined {
+    return this.agenda?.find(({ reminder }) => reminder.id === id);
   }
 
   /** Null ends selection mode. */
