@@ -20,14 +20,14 @@ export const androidPermissions = [
   'READ_CALENDAR',
   'WRITE_CALENDAR',
   'POST_NOTIFICATIONS',
-  // For reminders that come on time: the first applies up to Android 12, the second from Android 13 on.
+  // Lets reminders ring on time: the first applies up to Android 12, the second from Android 13 on.
   'SCHEDULE_EXACT_ALARM',
   'USE_EXACT_ALARM',
   'REQUEST_IGNORE_BATTERY_OPTIMIZATIONS',
   'REQUEST_INSTALL_PACKAGES',
 ].map((name) => `android.permission.${name}`);
 
-/** Requested by packages and the project template, but not needed. */
+/** Permissions that packages and the project template request, but that the app doesn't need. */
 export const blockedAndroidPermissions = ['RECORD_AUDIO', 'SYSTEM_ALERT_WINDOW'].map(
   (name) => `android.permission.${name}`,
 );
@@ -138,7 +138,7 @@ export const withSystemFont: ConfigPlugin = (config) =>
 
 /** Gradle properties that replace those of the template. */
 export const gradleSettings: Readonly<Record<string, string>> = {
-  // Those of phones. The others would only make each update larger.
+  // Builds for the processors of phones only. Others would make each update larger.
   reactNativeArchitectures: 'armeabi-v7a,arm64-v8a',
   // With the template's 512 MB of metaspace, a release build may fail while its packages are checked.
   'org.gradle.jvmargs': '-Xmx4g -XX:MaxMetaspaceSize=1g',

@@ -1,6 +1,9 @@
 import { type ConfigPlugin, withAppBuildGradle } from 'expo/config-plugins';
 
-/** Read by Gradle from the build's environment, so that no password is written into the generated project. */
+/**
+ * Variables of the build's environment from which Gradle reads the signing key, so that no password is
+ * written into the generated project.
+ */
 export const signingVariables = {
   storeFile: 'ANDROID_KEYSTORE',
   storePassword: 'ANDROID_KEYSTORE_PASSWORD',
@@ -21,7 +24,7 @@ export const releaseSettings = {
     'AMAP_WEB_KEY',
     'AMAP_SECURITY_CODE',
   ),
-  /** The same, but optional: without them, only the company lookup doesn't work. */
+  /** Optional: without these, only the company lookup doesn't work. */
   lookups: settings(
     'LLM_ENDPOINT',
     'DEEPSEEK_ENDPOINT',

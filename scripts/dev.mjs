@@ -7,7 +7,7 @@ import { ensurePackages, root, tool } from './lib/project.mjs';
 import { freePort, liveTogether, startServices } from './lib/services.mjs';
 import { ISOLATION } from './lib/webServer.mjs';
 
-/** A proxy for Expo's own server, which can't send the headers that SQLite needs. */
+/** Starts a proxy for Expo's own server, which can't send the headers that SQLite needs. */
 function serveIsolated(port, expoPort) {
   const server = http.createServer((request, response) => {
     const { method, url: path, headers } = request;

@@ -8,7 +8,7 @@ import { inProject } from './lib/project.mjs';
 
 const BLUE = '#4494CB';
 
-/** A letter K whose two arms are the bends of a lightning bolt, in a field of 100 × 100. */
+/** Draws a letter K whose two arms are the bends of a lightning bolt, in a field of 100 × 100. */
 const mark = (color) => `
   <g fill="none" stroke="${color}" stroke-width="11" stroke-linecap="round" stroke-linejoin="round">
     <path d="M30 18V82"/>

@@ -71,7 +71,7 @@ async function browserTests() {
   return result;
 }
 
-/** Imported only here, because it needs a package that may not be installed yet when this script starts. */
+/** Imports the check only now, because it needs a package that may be missing when this script starts. */
 async function phoneLoops() {
   const { checkPhoneLoops } = await import('./lib/phoneLoops.mjs');
   return checkPhoneLoops();

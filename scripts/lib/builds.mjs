@@ -53,7 +53,7 @@ async function ensureExport(folder, platform, options = [], env = {}) {
   const stamp = path.join(folder, '.sources');
   const sources = sourcesHash();
   if (fs.existsSync(stamp) && fs.readFileSync(stamp, 'utf8') === sources) return { built: false, output: '' };
-  // Built elsewhere and then put in its place, so that a page being served never loses its files half-way.
+  // The app is built elsewhere and then moved, so that a page being served never loses its files half-way.
   const fresh = inProject('node_modules', '.cache', `${platform}-${process.pid}`);
   const { code, output } = await run(
     tool('expo'),
@@ -72,13 +72,13 @@ async function ensureExport(folder, platform, options = [], env = {}) {
 
 export const ensureWebBuild = () => ensureExport(webFolder, 'web');
 
-/** The browser app with the component gallery, which builds for users leave out. */
+/** Builds the browser app with the component gallery, which the builds for users leave out. */
 export const ensureGalleryBuild = () => ensureExport(galleryFolder, 'web', [], { WITH_GALLERY: '1' });
 
-/** The Android bundle as readable JavaScript, before the phone's compiler makes bytecode of it. */
+/** Builds the Android bundle as readable JavaScript instead of bytecode. */
 export const ensurePhoneBundle = () => ensureExport(phoneFolder, 'android', ['--no-bytecode', '--no-minify']);
 
-/** Returns the path of that bundle. */
+/** Returns the path of the Android bundle. */
 export function phoneBundle() {
   const { fileMetadata } = JSON.parse(fs.readFileSync(path.join(phoneFolder, 'metadata.json'), 'utf8'));
   return path.join(phoneFolder, fileMetadata.android.bundle);

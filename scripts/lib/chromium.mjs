@@ -1,7 +1,10 @@
 import fs from 'node:fs';
 import path from 'node:path';
 
-/** The first is the same engine without windows: it starts and loads in half the time. */
+/**
+ * Program names by preference. The first is Chromium without windows, which starts and loads in half the
+ * time.
+ */
 const NAMES = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'];
 
 /**

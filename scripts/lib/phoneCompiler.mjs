@@ -2,7 +2,10 @@ import { createRequire } from 'node:module';
 
 import { inProject } from './project.mjs';
 
-/** Older versions lose a value across an `await` in one branch of a conditional, but only on a phone. */
+/**
+ * The oldest correct version. Earlier ones lose a value across an `await` in one branch of a conditional, but
+ * only on a phone.
+ */
 const OLDEST = '250829098.0.17';
 
 /** Throws if React Native's compiler for the phone's bytecode is too old to be correct. */

@@ -28,8 +28,8 @@ function blockScopes(script) {
 }
 
 /**
- * The phone's compiler gives `let` and `const` in a loop no scope of their own: functions made in a loop over
- * 1, 2, 3 all see 3. Babel turns them into `var` with a scope. Throws if the bundle still contains any.
+ * Throws if the Android bundle still contains `let` or `const`, which Babel turns into `var`. In a loop, the
+ * phone's compiler gives them no scope of their own: functions made in a loop over 1, 2, 3 would all see 3.
  */
 export async function checkPhoneLoops() {
   await ensurePhoneBundle();

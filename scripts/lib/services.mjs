@@ -13,9 +13,10 @@ const isFree = (port) =>
   });
 
 /**
- * The wanted port, or the next free one after it.
+ * Returns the wanted port, or the next free one after it.
+ *
  * @param {number} wanted
- * @param {number[]} [taken] given out already, though nothing listens there yet
+ * @param {number[]} [taken] ports that were given out already, though nothing listens there yet
  */
 export async function freePort(wanted, taken = []) {
   for (let port = wanted; port < wanted + 100; port++) {

@@ -24,7 +24,8 @@ const TYPES = {
 };
 
 /**
- * The page learns from the server where the services are, so one build serves any ports.
+ * Writes the addresses of the services into the page, so that one build serves any ports.
+ *
  * @param {string} html
  * @param {{ apiBase?: string, outsideBase?: string, llmKey?: string }} addresses
  */

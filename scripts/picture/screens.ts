@@ -18,7 +18,7 @@ test('the picture of the README', async ({ page, openApp }) => {
   const shots: Buffer[] = [];
   const keep = async (shown: Locator) => {
     await shown.waitFor();
-    // For figures, pictures and tags that appear after the first text.
+    // Figures, pictures and tags appear after the first text.
     await page.waitForTimeout(2500);
     shots.push(await page.screenshot());
   };
