@@ -32,27 +32,27 @@ class Faults {
     this.list.push({ matching, times, act });
   }
 
-  /** The connection breaks before the service has read the request: nothing is done. */
+  /** Breaks the connection before the service has read the request: nothing is done. */
   refuse(matching: Matching, times = Infinity) {
     this.add(matching, times, () => 'refuse');
   }
 
-  /** The work is done, but the caller never hears of it. */
+  /** Lets the service do the work, but never sends its answer. */
   dropAnswer(matching: Matching, times = Infinity) {
     this.add(matching, times, () => 'drop');
   }
 
-  /** The work is done, but the answer breaks off, and the caller's phone takes it for a whole one. */
+  /** Lets the service do the work, but cuts its answer off. The phone takes it for a complete one. */
   cutAnswer(matching: Matching, times = Infinity) {
     this.add(matching, times, () => 'cut');
   }
 
-  /** This answer comes instead of the service's; nothing is done. */
+  /** Sends this answer instead of the service's; nothing is done. */
   answer(matching: Matching, status: number, body: unknown = {}, times = Infinity) {
     this.add(matching, times, () => ({ status, body }));
   }
 
-  /** The request waits, then goes on. Further faults for it still apply. */
+  /** Delays the request. Further faults for it still apply. */
   delay(matching: Matching, ms: number, times = Infinity) {
     this.add(matching, times, () => new Promise((resolve) => setTimeout(resolve, ms)));
   }
@@ -101,7 +101,7 @@ export interface TestCompanyOptions {
 }
 
 /**
- * The company's backend for one test file, in memory, on a free port:
+ * Starts the company's backend for one test file, in memory, on a free port:
  *
  *     const company = await startCompany();
  *     afterAll(() => company.stop());

@@ -18,7 +18,7 @@ interface NewVersion {
   apk?: Buffer;
 }
 
-/** Actions of administrators that have no endpoint. Tests and scripts call them. */
+/** Returns the actions of administrators that have no endpoint. Tests and scripts call them. */
 export const administration = (company: Company) => ({
   /** Revokes all sessions of an account, so that its phones are signed out. */
   revokeSessions: (phone: string) => revokeSessions(company, phone),

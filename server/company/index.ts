@@ -19,7 +19,7 @@ interface CompanyOptions {
   /** Path of the SQLite file, or `:memory:`. */
   databaseFile: string;
   uploadFolder: string;
-  /** Epoch milliseconds; the system's clock if not given. */
+  /** Returns the time in epoch milliseconds; by default that of the system's clock. */
   clock?: () => number;
   /** Whether an empty database gets the demonstration data. */
   seed?: boolean;

@@ -27,7 +27,7 @@ const LANDMARKS: [name: string, type: string, lng: number, lat: number][] = [
 ];
 
 const positionText = ({ lng, lat }: Point) => `${lng.toFixed(6)},${lat.toFixed(6)}`;
-/** The platform sends an empty list where a text is missing. */
+/** Returns an empty list where a text is missing, as the platform does. */
 const orNone = (text: string) => text || [];
 
 const refusal = (info: string, infocode: string) => ({ status: '0', info, infocode });
@@ -85,7 +85,7 @@ const registered = companies.map(({ name, registeredAddress, lng, lat }) => ({
 /** Every named place that the platform knows. */
 export const pois = [...places.flatMap(landmarksOf), ...registered];
 
-/** Named places around a position, the nearest first. */
+/** Returns the named places around a position, the nearest first. */
 function poisAround(point: Point, place: Place, radius: number) {
   return [...landmarksOf(place), ...registered]
     .map((poi) => ({ ...poi, metres: distanceKm(poi, point) * 1000 }))

@@ -107,7 +107,7 @@ const seatIn = (text: string) => places.find(({ prefecture }) => prefecture && t
 /** Positions of one county lie within about two kilometres of its centre. */
 const SPREAD = 0.02;
 
-/** Two numbers from -1 to 1 that are always the same for a text. */
+/** Returns two numbers from -1 to 1 that are always the same for a text. */
 function scatter(text: string): [number, number] {
   const digest = createHash('md5').update(text).digest();
   return [digest.readInt16BE(0) / 0x8000, digest.readInt16BE(2) / 0x8000];

@@ -30,7 +30,7 @@ export type Interference = 'refuse' | 'drop' | 'cut' | { status: number; body: u
 /** Called before each request is handled. The request waits until the promise resolves. */
 export type Watcher = (request: SeenRequest) => Promise<Interference | undefined>;
 
-/** The whole body as text; undefined when it is beyond the limit. */
+/** Returns the whole body as text, or undefined when it is too large. */
 async function readText(request: IncomingMessage): Promise<string | undefined> {
   const chunks: Buffer[] = [];
   let size = 0;
@@ -41,7 +41,7 @@ async function readText(request: IncomingMessage): Promise<string | undefined> {
   return size > BODY_LIMIT ? undefined : Buffer.concat(chunks).toString();
 }
 
-/** The request without its body. */
+/** Returns the request without its body. */
 export function readRequestHead(request: IncomingMessage): SeenRequest {
   const url = new URL(request.url ?? '/', 'http://service');
   return {
@@ -101,7 +101,10 @@ export async function writeJson(
   response.end(bytes);
 }
 
-/** With Node's five seconds, a caller on a busy machine sends into a connection that is just being closed. */
+/**
+ * How long an idle connection stays open. With Node's default of five seconds, a caller on a busy machine may
+ * send into a connection that is just being closed.
+ */
 const IDLE_MS = 120_000;
 
 /** A server on the loopback address that can stop at once and start again. */
@@ -113,7 +116,7 @@ export class Host {
     private readonly answer: (request: IncomingMessage, response: ServerResponse) => Promise<void>,
   ) {}
 
-  /** Port 0 lets the system pick one. */
+  /** Starts the server. With port 0, the system picks a free one. */
   async start(port: number): Promise<{ url: string }> {
     const server = createServer((request, response) => {
       this.answer(request, response).catch((error: unknown) => {

@@ -125,7 +125,7 @@ export const userAdministration: Family = {
       const realName = realNameIn(body);
       const password = passwordIn(body.password, phone);
       await createAccount(company, { phone, password, realName, displayName: realName, role });
-      // Read anew: the team may have gone while the password was hashed.
+      // Reads the manager's team again, which may have been deleted while the password was hashed.
       if (isTeamManager(user)) {
         moveToTeam(company, findUser(company, phone)!, findUser(company, user.id)!.teamId);
       }

@@ -21,13 +21,15 @@ export async function hashPassword(password: string): Promise<string> {
   return written(salt, await derive(password, salt, KEY_BYTES));
 }
 
-/** Synchronous version for the seed data. */
+/** Hashes a password synchronously, for the seed data. */
 export function hashPasswordNow(password: string): string {
   const salt = randomBytes(SALT_BYTES);
   return written(salt, scryptSync(password, salt, KEY_BYTES));
 }
 
-/** Compared with when there is no account, so that the answer takes as long as for a wrong password. */
+/**
+ * Hash to compare with when there is no account, so that the answer takes as long as for a wrong password.
+ */
 const NOBODY = written(Buffer.alloc(SALT_BYTES), Buffer.alloc(KEY_BYTES));
 
 export async function passwordMatches(password: string, hash = NOBODY): Promise<boolean> {

@@ -35,7 +35,7 @@ export const isPersonName = (name: string | null): name is string =>
 export const nameOf = (user: Pick<User, 'realName' | 'displayName' | 'phone'>): string =>
   user.realName ?? user.displayName ?? user.phone;
 
-/** SQL version of `nameOf`, for a joined users table. */
+/** Returns `nameOf` as SQL. `alias` is the name of the users table in the query. */
 export const nameSql = (alias: string) => `coalesce(${alias}.real_name, ${alias}.display_name, ${alias}.id)`;
 
 /** Sorts Chinese names by pronunciation. */

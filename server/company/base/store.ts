@@ -24,7 +24,7 @@ export const anyOf = (...conditions: Condition[]): Condition => ({
   values: conditions.flatMap(({ values }) => values),
 });
 
-/** `IN` for a list of any length: SQLite unpacks it from one JSON value. */
+/** Matches any value of a list. It may be of any length, since SQLite unpacks it from one JSON value. */
 export const oneOf = (column: string, values: readonly (string | number)[]): Condition =>
   where(`${column} IN (SELECT value FROM json_each(?))`, JSON.stringify(values));
 

@@ -28,7 +28,7 @@ export class ServiceTime {
     });
   }
 
-  /** How far local time is ahead of UTC at that moment, in milliseconds. */
+  /** Returns how far local time is ahead of UTC at that moment, in milliseconds. */
   private offset(ms: number): number {
     const part: Record<string, number> = {};
     for (const { type, value } of this.parts.formatToParts(ms)) part[type] = Number(value);
@@ -36,7 +36,7 @@ export class ServiceTime {
     return local - Math.floor(ms / SECOND) * SECOND;
   }
 
-  /** `2026-03-06T02:30:00+08:00` */
+  /** Formats a moment as `2026-03-06T02:30:00+08:00`. */
   iso(ms = this.now()): string {
     const offset = this.offset(ms);
     const minutes = Math.abs(offset) / MINUTE;
@@ -44,12 +44,12 @@ export class ServiceTime {
     return `${new Date(ms + offset).toISOString().slice(0, 19)}${sign}${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
   }
 
-  /** `2026-03-06` */
+  /** Formats the day of a moment as `2026-03-06`. */
   day(ms = this.now()): string {
     return this.iso(ms).slice(0, 10);
   }
 
-  /** `2026-03-06 02:30` */
+  /** Formats a moment as `2026-03-06 02:30`. */
   minute(ms = this.now()): string {
     return this.iso(ms).slice(0, 16).replace('T', ' ');
   }

@@ -22,7 +22,7 @@ beforeEach(() => {
 type Fields = Record<string, unknown>;
 const API = '/api/v1/photo-records';
 
-/** An image that differs from others in its last byte. */
+/** Returns an image that differs from others in its last byte. */
 const image = (mark: number) => Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, mark]);
 
 function formOf(field: string, files: Record<string, Uint8Array>) {

@@ -32,7 +32,10 @@ export function readZip(archive: Uint8Array, isWanted: (name: string) => boolean
   }
 }
 
-/** An archive as a stream: one file at a time is in memory. Nothing is compressed, as photos are already. */
+/**
+ * Returns an archive as a stream, with one file at a time in memory. Nothing is compressed, as photos already
+ * are.
+ */
 export function writeZip(entries: Iterable<ZipEntry>): Readable {
   function* archive() {
     const ready: Uint8Array[] = [];

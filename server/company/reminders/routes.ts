@@ -19,7 +19,7 @@ const typedFields: FieldSources = {
   calendar_sync_status: ['calendarSyncStatus'],
 };
 
-/** `2026-03-06 09:30`, or the day alone when no time was chosen. */
+/** Returns the time as `2026-03-06 09:30`, or the day alone when no time was chosen. */
 function momentOf(time: ServiceTime, sent: unknown): string {
   const ms = time.parse(sent);
   if (ms === null) throw badInput('预约时间格式不正确');

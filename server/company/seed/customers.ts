@@ -124,7 +124,7 @@ const CONTRACT_ENDS = [5, 20, 45];
 /** Days until the next follow-up: today, yesterday and next week. */
 const FOLLOW_UPS = [0, -1, 7];
 
-/** A day of this month (0), the next (1) and so on. */
+/** Returns a day of this month (0), the next (1) and so on. */
 function dayOfMonth(time: ServiceTime, months: number, day: number): string {
   const [year, month] = time.day().split('-').map(Number);
   return new Date(Date.UTC(year!, month! - 1 + months, day)).toISOString().slice(0, 10);
@@ -227,7 +227,7 @@ export function seedCustomers({ db, time }: Company): void {
   );
 }
 
-/** Companies that have signed already; the first is one of 王磊's customers under another sign. */
+/** Adds companies that have signed already; the first is one of 王磊's customers under another sign. */
 export function seedSignedCompanies(company: Company): void {
   const rows = [
     ['昆仑百货批发部', '喀什昆仑商贸有限公司', '马志强', '喀什团队', '城区组', '已签三年合同，请勿重复签约'],

@@ -19,7 +19,7 @@ const walls: Pixel[] = [
   [150, 150, 170, 255],
 ];
 
-/** A small picture of a house front under a blue sky. */
+/** Draws a house front under a blue sky. */
 const housePicture = (wall: Pixel) =>
   png(WIDTH, HEIGHT, (x, y) => {
     if (y < 20) return [150, 200, 235, 255];
@@ -31,7 +31,7 @@ const housePicture = (wall: Pixel) =>
     return isDoor ? [90, 60, 40, 255] : isWindow ? [210, 230, 240, 255] : wall;
   });
 
-/** One page with one line of Latin text. */
+/** Returns a PDF of one page with one line of Latin text. */
 function pdf(line: string): Buffer {
   const text = `BT /F1 18 Tf 72 760 Td (${line}) Tj ET`;
   const objects = [
@@ -52,7 +52,7 @@ function pdf(line: string): Buffer {
   return Buffer.from(body + table + end, 'latin1');
 }
 
-/** Photos from 王磊's phone; the first two belong to customers and stand in their records too. */
+/** Adds photos from 王磊's phone; the first two belong to customers and stand in their records too. */
 export function seedPhotos(company: Company): void {
   const { db, time, files } = company;
   walls.forEach((wall, n) => {
@@ -79,7 +79,7 @@ export function seedPhotos(company: Company): void {
   });
 }
 
-/** A bill as a picture and a contract as PDF, both of the second customer. */
+/** Adds a bill as a picture and a contract as PDF, both for the second customer. */
 export function seedCustomerFiles({ db, time, files }: Company): void {
   const documents: [kind: string, name: string, type: FileKind, bytes: Buffer][] = [
     [

@@ -28,7 +28,7 @@ const parts: ((company: Company) => void)[] = [
   seedCustomerFiles,
 ];
 
-/** Demonstration data, with dates around the day it is written. */
+/** Fills the database with demonstration data, dated around the present day. */
 export function seedCompany(company: Company): void {
   if (company.env.NODE_ENV === 'production')
     throw new Error('Demonstration data must not get into production.');

@@ -7,7 +7,7 @@ import { customerId } from './customers';
 import { ago, at } from './moments';
 import { people } from './people';
 
-/** 王磊's appointments: one missed, one kept, the others ahead. */
+/** Adds 王磊's appointments: one missed, one kept, the others ahead. */
 export function seedReminders({ db, time }: Company): void {
   const rows: [days: number, clock: string, customer: number, content: string, status?: string][] = [
     [-2, '16:00', 9, '送报价单'],

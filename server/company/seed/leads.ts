@@ -93,7 +93,7 @@ export function seedLeads({ db, time }: Company): void {
         ...(n % 5 && {
           followUpTag: JSON.stringify(n % 7 ? [tags[n % 4]] : [tags[n % 4], tags[(n + 1) % 4]]),
         }),
-        // One of each three has no position yet.
+        // Every third lead has no position yet.
         ...(n % 3 !== third && { lat: position.lat, lng: position.lng }),
         ...(n % 4 === 0 && { visibility: 'group' }),
         // This lead has become a customer.

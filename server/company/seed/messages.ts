@@ -8,7 +8,7 @@ import { people } from './people';
 const { wangLei, liNa, chenGang, sunTao, wuJing } = people;
 const salespeople = [wangLei, liNa, chenGang, sunTao, wuJing];
 
-/** Two broadcasts, and three messages for each salesperson; the older ones are read. */
+/** Adds two broadcasts, and three messages for each salesperson; the older ones are read. */
 export function seedMessages({ db, time }: Company): void {
   const write = (to: string | null, days: number, message: NewMessage, readers: string[] = []) => {
     const { customerId, ...texts } = message;
@@ -47,7 +47,7 @@ export function seedMessages({ db, time }: Company): void {
   }
 }
 
-/** 王磊's notes to himself, one of each status. */
+/** Adds 王磊's notes to himself, one of each status. */
 export function seedForgetReminders({ db, time }: Company): void {
   const rows: [days: number, status: string, title: string, note?: string][] = [
     [2, 'pending', '给财务交上月的油票', '过路费发票一起带上'],

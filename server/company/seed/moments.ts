@@ -1,6 +1,6 @@
 import { DAY, type ServiceTime } from '../base/time';
 
-/** A moment relative to the day of seeding: `at(time, -2, '10:30')`, `at(time, 1, '09:00')`. */
+/** Returns a moment relative to the day of seeding: `at(time, -2, '10:30')`, `at(time, 1, '09:00')`. */
 export const at = (time: ServiceTime, days: number, clock: string): number =>
   time.parse(`${time.day(time.now() + days * DAY)} ${clock}`)!;
 

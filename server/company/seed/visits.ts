@@ -5,7 +5,7 @@ import { DAY } from '../base/time';
 import { ago } from './moments';
 
 const VISITS = 70;
-/** Every sixth customer has not been visited yet. */
+/** Returns false for every sixth customer. */
 const isVisited = (index: number) => index % 6 !== 3;
 
 const notes = [

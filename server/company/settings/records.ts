@@ -4,7 +4,7 @@ import { badInput } from '../http/refusal';
 
 interface Definition<Value> {
   initial: Value;
-  /** The value to keep, or null when it is of the wrong type. */
+  /** Returns the value to keep, or null when it is of the wrong type. */
   accept(value: unknown, present: Value): Value | null;
 }
 
@@ -24,7 +24,9 @@ const days = (initial: number, max: number): Definition<number> => ({
     Number.isInteger(value) && Number(value) >= 1 && Number(value) <= max ? Number(value) : null,
 });
 
-/** An object whose fields keep their types. Fields that are not sent keep their value. */
+/**
+ * Defines a setting that is an object. Its fields keep their types; those that aren't sent keep their value.
+ */
 const shape = <Value extends object>(initial: Value): Definition<Value> => ({
   initial,
   accept(value, present) {

@@ -50,6 +50,6 @@ function serpapi({ query }: SeenRequest): OutsideAnswer {
 
 const endpoints: Record<string, OutsideService> = { 'GET /v7.0/search': bing, 'GET /search': serpapi };
 
-/** Bing and SerpAPI, over a web that holds one page for each invented company. */
+/** Simulates Bing and SerpAPI, which find one page for each invented company. */
 export const webSearches: OutsideService = (request) =>
   endpoints[`${request.method} ${request.path}`]?.(request);
