@@ -12,7 +12,7 @@ import { secureEntries } from '@/platform/secureStore/index.node';
 import { sqliteFiles } from '@/platform/sqlite/index.node';
 
 /**
- * The company's backend where the app looks for it, for one test file:
+ * Starts the company's backend where the app looks for it, for one test file:
  *
  *     const company = await companyForTests();
  *     it('…', async () => {

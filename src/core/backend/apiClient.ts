@@ -204,13 +204,15 @@ export async function deviceHeaders(): Promise<Record<string, string>> {
       const value = await source();
       if (value) rememberedHeaders[name] = headerText(value);
     } catch {
-      // left out of this request
+      // This request goes without the header.
     }
   }
   return { ...rememberedHeaders };
 }
 
-/** Header values carry only printable ASCII; a maker's name in other letters would fail the whole request. */
+/**
+ * Encodes characters that a header can't carry. A phone maker's name in Chinese would fail the whole request.
+ */
 const headerText = (value: string): string =>
   value.replace(/[^\x20-\x7e]+/g, (part) => encodeURIComponent(part));
 
@@ -262,7 +264,7 @@ const refreshAccessToken = sharedRun(async (): Promise<string> => {
     return '';
   }
 });
-/** The next session does not wait for the renewal of an ended one. */
+/** The next session must not wait for the renewal of an ended one. */
 registerMemoryCache(refreshAccessToken.forget);
 
 async function applySessionInvalid(reason: SessionInvalidReason): Promise<void> {

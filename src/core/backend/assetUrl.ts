@@ -1,6 +1,6 @@
 import { ASSET_BASE } from '@/config';
 
-/** The address of a picture of the backend. Offered to screens; none calls it. */
+/** Returns the address of a picture on the backend. Offered to screens; none calls it. */
 export function buildAssetUrl(
   path: string | null | undefined,
   width?: number,

@@ -1,7 +1,7 @@
 import { getReachability, onReachability } from '@/platform/network';
 import type { Reachability } from '@/platform/network/types';
 
-/** Connected, and the internet not reported as unreachable. Unknown values count as reachable. */
+/** Returns false only if the phone reports that it has no connection or no internet. */
 const isReachable = ({ isConnected, isInternetReachable }: Reachability): boolean =>
   isConnected !== false && isInternetReachable !== false;
 
@@ -24,7 +24,7 @@ export function watchReachability(take: (state: Reachability) => void): () => vo
     take(state);
   });
   getReachability().then(
-    // A change heard meanwhile is newer.
+    // A change that was reported in the meantime is newer than this state.
     (state) => void (awaitsFirst && take(state)),
     () => undefined,
   );

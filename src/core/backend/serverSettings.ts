@@ -32,7 +32,7 @@ interface ServerSettings {
   photoAutoClean?: { enabled?: unknown; days?: unknown };
   map?: { scope?: unknown; customer?: unknown; lead?: unknown };
   backendAccess?: { userEnabled?: unknown };
-  /** Read by the app lock. */
+  /** The settings of the app lock, which `core/lock` checks. */
   appLock?: unknown;
 }
 
@@ -49,7 +49,7 @@ export const loadSettings = sharedRun(async (): Promise<{ isGood: boolean; setti
 });
 
 interface Switch<Value> {
-  /** With `waits`, waits for the backend's answer, however long it takes. */
+  /** Returns the value. With `waits`, waits for the backend's answer, however long it takes. */
   read(options?: { waits?: boolean }): Promise<Value>;
   /** Returns the last known value without asking the backend. */
   known(): Value;
@@ -192,7 +192,7 @@ const mapPerm = serverSwitch<MapPerm>({
 export const getServerMapPerm = mapPerm.read;
 export const refreshServerMapPerm = mapPerm.drop;
 
-/** Whether ordinary users may sign in to the backend's administration site. */
+/** Returns whether ordinary users may sign in to the backend's administration site. */
 export async function getBackendUserAccessEnabled(): Promise<boolean> {
   return (await loadSettings()).settings.backendAccess?.userEnabled === true;
 }

@@ -1,6 +1,9 @@
 import { apiFetch, LONG_TIMEOUT_MS } from './apiClient';
 
-/** Leaves time for the steps before and after, so that the user gets an error within twenty seconds. */
+/**
+ * How long the backend may be silent. Leaves time for the steps before and after, so that the user gets an
+ * error within twenty seconds.
+ */
 const SILENT_MS = 18_000;
 
 /**

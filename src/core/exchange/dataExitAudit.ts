@@ -15,7 +15,7 @@ export interface DataExitRecord {
 }
 
 const MOST_KEPT = 500;
-/** The backend takes no more at a time. */
+/** Number of records that the backend accepts at a time. */
 const BATCH = 50;
 
 const queue = jsonList<DataExitRecord>('data_exit_audit_queue_v1', { unreadableIsEmpty: true });

@@ -3,7 +3,7 @@ import { readEnvelope } from '@/core/backend/envelope';
 
 export interface DataioPermission {
   allowed: boolean;
-  /** Says why not; empty when allowed. */
+  /** The reason for a refusal; empty when allowed. */
   msg: string;
   scope: string;
   reason: string;

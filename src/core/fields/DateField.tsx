@@ -31,7 +31,6 @@ export type DateFieldProps = FieldProps & {
   plain?: boolean;
 };
 
-/** A day in a form. */
 export function DateField({ minimum, short, plain, ...field }: DateFieldProps) {
   const { value } = field;
   return (
@@ -46,7 +45,6 @@ export function DateField({ minimum, short, plain, ...field }: DateFieldProps) {
   );
 }
 
-/** A time of day in a form. */
 export function TimeField(field: FieldProps) {
   return (
     <MomentField

@@ -24,7 +24,7 @@ export const isBatteryOptimizationIgnored = ask('isBatteryOptimizationIgnored');
 export const requestBatteryOptimization = ask('requestBatteryOptimization');
 export const openKeepAliveAppSettings = ask('openAppSettings');
 
-/** On until the user switches it off. */
+/** Returns the user's setting, which is on by default. */
 export const isKeepAliveEnabled = (): Promise<boolean> =>
   keyValue.get(SWITCH_KEY).then(
     (value) => value === null || value === '1',

@@ -15,7 +15,7 @@ function useGuard(start: (openRoute: (path: string) => void) => () => void): voi
   useEffect(() => begin(), []);
 }
 
-/** Mounted once, by the root layout, in this order. */
+/** The root layout uses these hooks once, in this order. */
 export const useBackgroundKeepAlive = () => useGuard(startKeepAliveGuard);
 export const useSessionGuard = () => useGuard(startSessionGuard);
 export const useForceUpdateGuard = () => useGuard(startForceUpdateGuard);

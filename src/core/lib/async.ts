@@ -1,4 +1,4 @@
-/** Concurrent callers share one run; the next call after its end starts a new one. */
+/** Lets concurrent callers share one run of `work`; the next call after its end starts a new one. */
 export function sharedRun<Result>(work: () => Promise<Result>): (() => Promise<Result>) & { forget(): void } {
   let running: Promise<Result> | null = null;
   const call = () => {
@@ -66,9 +66,9 @@ export async function mapInPool<Item, Result>(
 }
 
 /**
- * For screens that load again before the last load has finished: only the latest load may show its result.
- * `const isNewest = loads.start(); … if (isNewest()) show(result)`. Call `stop()` when the screen is left: then
- * no load may.
+ * Lets only the latest load of a screen show its result, even if an earlier one ends after it: `const
+ * isNewest = loads.start(); … if (isNewest()) show(result)`. Call `stop()` when the screen is left: then no
+ * load may.
  */
 export function newestLoad(): { start(): () => boolean; stop(): void } {
   let newest = 0;

@@ -8,44 +8,44 @@ export function weekdayText(value: Moment): string {
   return WEEKDAYS[toDate(value).getDay()] ?? '';
 }
 
-/** "2026年3月5日"; an empty string for an invalid date. */
+/** Returns "2026年3月5日"; an empty string for an invalid date. */
 export function chineseDate(value: Moment): string {
   const date = toDate(value);
   if (Number.isNaN(date.getTime())) return '';
   return `${date.getFullYear()}年${date.getMonth() + 1}月${date.getDate()}日`;
 }
 
-/** "2026年3月5日 星期四" */
+/** Returns "2026年3月5日 星期四". */
 export function chineseDateWithWeekday(value: Moment): string {
   const text = chineseDate(value);
   return text && `${text} ${weekdayText(value)}`;
 }
 
-/** "2026/3/5"; an empty string for an invalid date. */
+/** Returns "2026/3/5"; an empty string for an invalid date. */
 export function shortDate(value: unknown): string {
   const date = new Date(timeOf(value));
   return Number.isNaN(date.getTime()) ? '' : `${date.getFullYear()}/${date.getMonth() + 1}/${date.getDate()}`;
 }
 
-/** "09:07" */
+/** Returns "09:07". */
 export function timeText(value: Moment): string {
   const date = toDate(value);
   return Number.isNaN(date.getTime()) ? '' : `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
-/** "2026-03-05 09:07" */
+/** Returns "2026-03-05 09:07". */
 export function momentText(value: Moment): string {
   const time = timeText(value);
   return time && `${toLocalDateKey(toDate(value))} ${time}`;
 }
 
-/** "2024/03/07 09:05:02" */
+/** Returns "2024/03/07 09:05:02". */
 export function slashedMomentText(value: Moment): string {
   const text = momentText(value);
   return text && `${text.replaceAll('-', '/')}:${twoDigits(toDate(value).getSeconds())}`;
 }
 
-/** "2024年03月07日 星期四 09:05" */
+/** Returns "2024年03月07日 星期四 09:05". */
 export function chineseMomentText(value: Moment): string {
   const [year, month, day] = toLocalDateKey(toDate(value)).split('-');
   return day ? `${year}年${month}月${day}日 ${weekdayText(value)} ${timeText(value)}` : '';
@@ -62,11 +62,11 @@ function writtenDate(text: string): { text: string; date: Date } | null {
   return { text: `${year}年${month}月${day}日`, date: new Date(year, month - 1, day) };
 }
 
-/** "2025-03-07" → "2025年3月7日". Texts of another form are shown as they are. */
+/** Converts "2025-03-07" to "2025年3月7日". Texts of another form are shown as they are. */
 export const formatDateDisplay = (text: string | null | undefined): string =>
   text ? (writtenDate(text)?.text ?? text) : '';
 
-/** "2025-03-07" → "2025年3月7日 星期五". Texts of another form are shown as they are. */
+/** Converts "2025-03-07" to "2025年3月7日 星期五". Texts of another form are shown as they are. */
 export function formatDateWithWeekDay(text: string | null | undefined): string {
   const written = text ? writtenDate(text) : null;
   return written ? `${written.text} ${weekdayText(written.date)}` : (text ?? '');

@@ -4,7 +4,7 @@ import { timeOf } from './moments';
 /** A range of date keys, both included; null for an open end. */
 export type DayWindow = readonly [from: string | null, to: string | null];
 
-/** Always false for an empty key. */
+/** Returns false for an empty key. */
 export const isInWindow = (day: string, [from, to]: DayWindow): boolean =>
   day !== '' && (from === null || day >= from) && (to === null || day <= to);
 

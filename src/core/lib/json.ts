@@ -1,4 +1,4 @@
-/** True for objects, but not for arrays. */
+/** Returns true for objects, but not for arrays. */
 export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   value !== null && typeof value === 'object' && !Array.isArray(value);
 

@@ -34,11 +34,11 @@ const FRESH_FIX_MS = 600_000;
 const FRESH_FALLBACK_MS = 60_000;
 /** Age up to which a position is current: nobody drives to the next customer in so short a time. */
 const PRESENT_MS = 60_000;
-/** The farthest that a user drives before a cached position expires. */
+/** Distance that a user can have driven before a cached position expires. */
 const DRIVEN_METRES = 10_000;
-/** In so short a time, nobody has driven to the next customer and gone inside. */
+/** So soon after an exact position, the user can't have driven to another customer and gone inside. */
 const BEHIND_DOOR_MS = 180_000;
-/** After that time, a user whom a cell tower locates farther than this from the last position has left it. */
+/** After that time, a cell tower's position farther away than this shows that the user has left. */
 const NEAR_METRES = 1_000;
 /** Pause after a failure before the device is asked again. */
 const QUIET_MS = 60_000;
@@ -115,7 +115,10 @@ export async function getPresentLocation(listener?: LocationListener): Promise<U
 /** Offered to features; none calls it. */
 export const getCurrentLocation = (listener?: LocationListener) => getUserLocation(true, listener);
 
-/** For a "locate again" button: asks for the permission again. Keeps the cached position for use indoors. */
+/**
+ * Locates the phone again at the user's request, and asks for the permission again. Keeps the cached position
+ * for use indoors.
+ */
 export async function refreshLocation(listener?: LocationListener): Promise<UserLocation> {
   lastFallbackAt = 0;
   await ensureLocationPermission(true);
@@ -135,7 +138,7 @@ export async function ensureLocationPermission(force = false): Promise<boolean> 
   return isChanged ? askPermission() : permitted;
 }
 
-/** Also true for approximate positions only, which aren't enough here. */
+/** Returns true also when only approximate positions are allowed, which aren't enough for the app. */
 const isAllowed = () => checkPermission('location').catch(() => false);
 
 export const isLocationPermissionDenied = (): boolean => permitted === false;

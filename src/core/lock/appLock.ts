@@ -98,7 +98,7 @@ export const resolveEffectiveLock = async (): Promise<EffectiveLock> =>
   effectiveLockOf(await loadAppLockConfig());
 
 /**
- * For moments in which the app may have to lock at once: returns the last known settings, however old. Newer
+ * Returns the last known settings, however old, for moments in which the app may have to lock at once. Newer
  * ones are loaded in the background for the next time.
  */
 export async function resolveEffectiveLockAtOnce(): Promise<EffectiveLock> {
@@ -165,7 +165,7 @@ export async function authenticateWithBiometric(promptMessage = '请验证指纹
   }
 }
 
-/** Whether someone is signed in to either edition. */
+/** Returns whether someone is signed in to either edition. */
 export async function hasAnySession(): Promise<boolean> {
   return (await isNetLoggedIn()) || (await offlineSignIn.read());
 }

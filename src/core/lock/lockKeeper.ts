@@ -21,7 +21,7 @@ const FIRST_CHECK_AFTER_MS = 260;
 const SCREEN_CHANGE_MS = 400;
 const MINUTE_MS = 60_000;
 
-/** At the start of the app, after a while in the background, or because it was asked for. */
+/** Why the app is locked: it was started, was in the background for a while, or was locked on request. */
 type LockReason = 'cold' | 'timeout' | 'manual';
 
 export interface LockCard {
@@ -84,7 +84,7 @@ export class LockKeeper extends Watched<LockCard> {
     try {
       route = (await clearSessionForLogout(await getAppMode())).nextRoute;
     } catch {
-      // use the network sign-in
+      // The network sign-in opens then.
     }
     openRoute(route);
     await delay(SCREEN_CHANGE_MS);
@@ -92,7 +92,7 @@ export class LockKeeper extends Watched<LockCard> {
   }
 
   private leave(): void {
-    // The phone's own credential screen takes the app to the background too.
+    // Typing the phone's PIN takes the app to the background, too.
     if (this.current().isLocked || this.current().isChecking) return;
     this.leftAt = Date.now();
     this.hasLeftForSystemScreen = hasOpenedSystemScreen();
@@ -136,7 +136,7 @@ export class LockKeeper extends Watched<LockCard> {
   }
 }
 
-/** The app must not lock if nobody is signed in, or if the phone couldn't unlock it. */
+/** Returns whether somebody is signed in and could unlock the app. */
 async function canUnlock(): Promise<boolean> {
   const { supported, enrolled } = await checkBiometric();
   return supported && enrolled && (await hasAnySession());

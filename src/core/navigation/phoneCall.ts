@@ -44,7 +44,7 @@ export async function makePhoneCall(text: string | null | undefined): Promise<vo
   if (number) await openLink(`tel:${bare(number)}`);
 }
 
-/** Resolves to null when the user cancels. */
+/** Asks the user to choose a number. Resolves to null when the user cancels. */
 const chosenOf = (numbers: readonly string[]): Promise<string | null> =>
   new Promise((resolve) => {
     const giveUp = () => resolve(null);

@@ -31,8 +31,8 @@ export const isOwn =
     !item?.account || item.account === present;
 
 /**
- * True for items of network accounts. Wipes keep those of other accounts, which may not be uploaded yet, but
- * always remove those of the offline edition.
+ * Returns true for items of network accounts. Wipes keep those of other accounts, which may not be uploaded
+ * yet, but always remove those of the offline edition.
  */
 export const isOfNetworkAccount = ({ account }: Owned): boolean => Boolean(account) && account !== OFFLINE;
 

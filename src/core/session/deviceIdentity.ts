@@ -25,8 +25,8 @@ const EMULATOR_MARKS = [
 type DeviceType = 'emulator' | 'tablet' | 'mobile' | 'unknown';
 
 /**
- * Returns the id of this installation, created on first use. Shared, because a new phone sends its first
- * requests at the same time.
+ * Returns the id of this installation, created on first use. Concurrent callers share one run, because a new
+ * phone sends its first requests at the same time.
  */
 export const getDeviceId = sharedRun(async (): Promise<string> => {
   const made = makeId('DEV', 8, '-');

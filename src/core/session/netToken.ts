@@ -14,7 +14,7 @@ export function onNetworkEntered(listener: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
-/** Call this once the session and the edition are stored. */
+/** Notifies the listeners. Call this once the session and the edition are stored. */
 export const tellNetworkEntered = (): void => [...listeners].forEach((listener) => listener());
 
 /** The keys of a session's entries. All but the expiry are secrets. */
@@ -136,7 +136,7 @@ export function saveNetSessionExpiry(value: unknown, hasEnded: () => boolean = (
   });
 }
 
-/** Epoch milliseconds; 0 when the session has no known end. */
+/** Returns epoch milliseconds; 0 when the session has no known end. */
 export async function getNetSessionExpiry(): Promise<number> {
   return timeOf(await keyValue.get(NetSession.expiry)) || 0;
 }

@@ -24,16 +24,16 @@ export const MEMBER_EDITOR_ROLES: readonly Role[] = ['super_admin', 'admin', 'te
 const oneOf = (roles: readonly Role[]) => (role: unknown) => roles.includes(role as Role);
 
 export const isSuperAdministrator = oneOf(['super_admin']);
-/** The roles that may see and do everything in the company. */
+/** Returns true for roles that may see and do everything in the company. */
 export const isAdministrator = oneOf(['super_admin', 'admin']);
 export const mayEditMembers = oneOf(MEMBER_EDITOR_ROLES);
-/** May see the permissions of accounts, and enable or disable them. */
+/** Returns true for roles that may see the permissions of accounts, and enable or disable them. */
 export const mayManageUsers = oneOf(['super_admin', 'admin', 'team_admin']);
 export const mayReviewRequests = oneOf(['super_admin', 'admin', 'team_owner', 'team_admin']);
 
 const ROLES = Object.keys(ROLE_RANK) as Role[];
 
-/** The roles that rank no higher than this one; an unknown one ranks lowest. */
+/** Returns the roles that rank no higher than this one; an unknown one ranks lowest. */
 export function rolesUpTo(role: unknown): Role[] {
   const rank = oneOf(ROLES)(role) ? ROLE_RANK[role as Role] : ROLE_RANK.user;
   return ROLES.filter((other) => ROLE_RANK[other] <= rank);

@@ -29,7 +29,7 @@ export const currentUser = jsonEntry<StoredUser | null>('currentUser', {
 /** The text of the same entry, to tell a damaged record from a missing one. */
 export const currentUserText = textEntry(currentUser.key);
 
-/** Stays after a sign-out, for the next sign-in. */
+/** The user's phone number. It stays after a sign-out, for the next sign-in. */
 export const userPhone = textEntry('userPhone');
 export const userRole = textEntry('userRole');
 /** The user's name as written into records. Both sign-ins store it. */

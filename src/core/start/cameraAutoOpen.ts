@@ -21,7 +21,7 @@ export async function claimCameraOpening(edition: AppMode): Promise<boolean> {
     tried.add(edition);
     return getCameraAutoOpen();
   }
-  // The network edition's tabs ask until the answer is yes, such as after a password or settings change.
+  // A "no" isn't final here: the tabs ask again, for example after the user has changed the password.
   if ((await isForceChangePassword()) || !(await getCameraAutoOpen()) || tried.has(edition)) return false;
   tried.add(edition);
   return true;

@@ -14,9 +14,12 @@ export class UnreadableEntryError extends Error {
 
 export interface JsonEntry<Value> {
   readonly key: string;
-  /** For display: returns the empty value if anything goes wrong. */
+  /** Reads for display: returns the empty value if anything goes wrong. */
   read(): Promise<Value>;
-  /** For backups and changes: the empty value for a missing key, an error for a failed read or invalid text. */
+  /**
+   * Reads for backups and changes: returns the empty value for a missing key, and fails if the text is
+   * invalid or can't be read.
+   */
   readStrict(): Promise<Value>;
   /**
    * Reads strictly, applies the change and stores its result. Changes of one key run one after another. A
@@ -101,13 +104,13 @@ export function jsonEntry<Value>(key: string, options: JsonEntryOptions<Value>):
   };
 }
 
-/** A stored JSON list. Work on a copy: `change((list) => [...list, item])`. */
+/** Creates the entry of a JSON list. Work on a copy: `change((list) => [...list, item])`. */
 export const jsonList = <Item>(
   key: string,
   options: Omit<JsonEntryOptions<Item[]>, 'empty' | 'accepts'> = {},
 ): JsonEntry<Item[]> => jsonEntry<Item[]>(key, { empty: () => [], accepts: Array.isArray, ...options });
 
-/** A stored JSON object, such as a table by id or by month. */
+/** Creates the entry of a JSON object, such as a table by id or by month. */
 export const jsonRecord = <Value extends object>(
   key: string,
   options: Omit<JsonEntryOptions<Value>, 'empty' | 'accepts'> = {},

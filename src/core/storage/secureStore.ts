@@ -12,7 +12,10 @@ import { secureStore } from '@/platform/secureStore';
  * single write and a half-written value is never read.
  */
 const LONGEST_ENTRY = 2000;
-/** Doesn't split surrogate pairs: half of one would be damaged on its way to the phone's store. */
+/**
+ * Matches the parts of a long text. No part ends within a surrogate pair: half of one would be damaged on its
+ * way to the phone's store.
+ */
 const PARTS = /[^]{1,2000}(?![\uDC00-\uDFFF])/g;
 const SPLIT_MARK = 'split:v1:';
 

@@ -3,7 +3,7 @@ import { keyValue } from '@/platform/keyValue';
 /** A stored text. The module that owns the key declares it once; others import it. */
 export interface TextEntry {
   readonly key: string;
-  /** For display: returns an empty string if the text is missing or unreadable. */
+  /** Reads for display: returns an empty string if the text is missing or unreadable. */
   read(): Promise<string>;
   /** Returns an empty string if the text is missing; rejects if the read fails. */
   readStrict(): Promise<string>;

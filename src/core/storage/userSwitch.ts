@@ -1,6 +1,6 @@
 import { keyValue } from '@/platform/keyValue';
 
-/** A user's setting, stored on the phone; on by default. */
+/** Creates a setting of the user, stored on the phone and on by default. */
 export const userSwitch = (key: string) => ({
   async get(): Promise<boolean> {
     try {

@@ -32,7 +32,7 @@ const versionParts = (name: string): string[] => {
 
 export const versionNameToCode = (name: string): number => Number(versionParts(name).join(''));
 
-/** Below 0 when `a` is older than `b`. */
+/** Returns a number below 0 when `a` is older than `b`. */
 export function compareVersionNames(a: string, b: string): number {
   const others = versionParts(b).map(Number);
   const differences = versionParts(a).map((part, index) => Number(part) - (others[index] ?? 0));

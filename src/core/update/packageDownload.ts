@@ -110,7 +110,7 @@ export async function downloadAndInstallApk(
 /** Only HTTPS and the backend itself are trusted: elsewhere, an attacker could replace the package. */
 const isTrusted = (address: string) => /^https:\/\//i.test(address) || address.startsWith(`${BASE}/`);
 
-/** The same version and address always give the same name, so that a finished download is found again. */
+/** Returns the same path for the same version and address, so that a finished download is found again. */
 export const apkFilePath = (version: string, address: string): string =>
   `${documentFolder}update_${version.replace(/[^A-Za-z0-9._-]/g, '')}_${urlHash(address)}.apk`;
 
@@ -192,7 +192,7 @@ async function launchInstaller(uri: string): Promise<void> {
   }
 }
 
-/** Call this on return to the foreground: true for the first return after the installer was opened. */
+/** Returns true at the first return to the foreground after the installer was opened. */
 export function isBackFromInstaller(): boolean {
   const isBack = inInstaller;
   inInstaller = false;

@@ -48,7 +48,7 @@ const FRESH_MS = 300_000;
 let cache: { config: WatermarkConfig; at: number } | null = null;
 registerMemoryCache(() => (cache = null));
 
-/** Null when the backend didn't answer, and in the offline edition. */
+/** Returns null when the backend didn't answer, and in the offline edition. */
 export async function getWatermarkConfig(force = false): Promise<WatermarkConfig | null> {
   if (cache && !force && Date.now() - cache.at < FRESH_MS) return cache.config;
   try {
@@ -112,7 +112,7 @@ export function watermarkColor({ color, opacity }: WatermarkConfig): string {
   return `rgba(${red}, ${green}, ${blue}, ${opacity})`;
 }
 
-/** The signed-in user of the network edition. */
+/** Returns the signed-in user of the network edition. */
 export async function getWatermarkWho(): Promise<WatermarkWho> {
   const user = await getNetUser();
   return { name: user?.realName || user?.nickname || '', phone: user?.phone || '' };

@@ -50,7 +50,7 @@ export async function parseJsonFrom(
   source: (put: Sink) => Promise<void>,
   as?: (element: unknown) => unknown,
 ): Promise<unknown> {
-  // It drops a byte-order mark.
+  // The decoder drops a byte-order mark.
   const decoder = new TextDecoder('utf-8', { fatal: true });
   const assembler = new JsonAssembler(as);
   const decode = (bytes?: Uint8Array) => {

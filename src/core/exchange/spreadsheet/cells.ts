@@ -72,7 +72,7 @@ export function cellDay(cell: Cell | undefined): string | null {
 
 const TIME = /^(?:\d{4}-\d{2}-\d{2} )?([01]?\d|2[0-3])[:：]([0-5]\d)(?::[0-5]\d)?(?: ([AP])M)?$/;
 
-/** "09:30" for a time cell and for "9:30", "9:30:00" or "09:30:00 AM"; null for anything else. */
+/** Returns "09:30" for a time cell and for "9:30", "9:30:00" or "09:30:00 AM"; null for anything else. */
 export function cellTime(cell: Cell | undefined): string | null {
   const [, written, minutes, half] = TIME.exec(cellDigits(cell)) ?? [];
   if (!written) return null;

@@ -2,7 +2,7 @@ import type { Range } from '@e965/xlsx';
 
 import { type Cell, cellDigits, EMPTY_CELL, isFilled, isNonDataRow } from './cells';
 
-/** False for a remark such as "制表：王磊". */
+/** Returns false for a remark such as "制表：王磊". */
 const mayBeTitle = (cell: Cell): boolean => isFilled(cell) && !/[:：]./.test(cellDigits(cell));
 
 /** Tells whether a row holds column titles: "客户名称", "9月" and "10月", but not "12月28日" alone. */
@@ -61,7 +61,10 @@ function markHeadings(rows: readonly Cell[][], merges: readonly Range[], titles:
 /** Titles whose merged cells may hold one value for all rows together, such as an amount or a remark. */
 const OF_ALL = /[量价费额]|里程|备注/;
 
-/** Blank or a row number. Merged cells often reach below the last customer, over rows with nothing else. */
+/**
+ * Returns whether a cell is blank or a row number. Merged cells often reach below the last customer, over
+ * rows with nothing else.
+ */
 const isNumber = (cell: Cell): boolean => /^\d{0,3}$/.test(cellDigits(cell));
 
 /**

@@ -21,7 +21,7 @@ async function contentOf(archive: Uint8Array) {
   });
 }
 
-/** An archive of one entry, with a field of its central directory changed. */
+/** Returns an archive of one entry, with a field of its central directory changed. */
 function forged(level: 0 | 6, offset: number, value: number): Uint8Array {
   const archive = Buffer.from(zipSync({ 'a.txt': strToU8('a'.repeat(5000)) }, { level }));
   archive.writeUInt32LE(value, archive.lastIndexOf('PK\x01\x02') + offset);
