@@ -1,6 +1,6 @@
 export interface AppUpdater {
-  /** The address under which another app may read a file of this one. */
+  /** Returns the address under which another app may read a file of this one. */
   contentUriOf(fileUri: string): Promise<string>;
-  /** Opens the system's installer for a package; done when it has been launched. */
+  /** Opens the system's installer for a package. Resolves when it has been launched. */
   installApk(contentUri: string): Promise<void>;
 }

@@ -3,7 +3,9 @@ import { createBackHandlers, type BackHandler, type BackLayer } from './backHand
 
 const handlers = createBackHandlers();
 
-/** Escape acts as the back button: for the app's handlers, else for a focused text field, else the screen. */
+/**
+ * Lets Escape act as the back button: for the app's handlers, else for a focused text field, else the screen.
+ */
 function pressed(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return;
   event.preventDefault();
@@ -13,7 +15,7 @@ function pressed(event: KeyboardEvent): void {
   else if (router.canGoBack()) router.back();
 }
 
-// In the capture phase, because text fields don't pass on their key events.
+// Listens in the capture phase, because text fields don't pass on their key events.
 if (typeof document !== 'undefined') document.addEventListener('keydown', pressed, { capture: true });
 
 export function onBackButton(handler: BackHandler, layer?: BackLayer): () => void {

@@ -24,7 +24,7 @@ export function encodeBase64(bytes: Uint8Array): string {
   return text;
 }
 
-/** Padding may be missing; fails for any character that is not of the standard alphabet. */
+/** Accepts text without padding. Throws for any character that is not of the standard alphabet. */
 export function decodeBase64(text: string): Uint8Array {
   const length = text.endsWith('==') ? text.length - 2 : text.endsWith('=') ? text.length - 1 : text.length;
   if (length % 4 === 1) throw new Error('not Base64');

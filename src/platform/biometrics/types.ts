@@ -8,7 +8,7 @@ export interface BiometricPrompt {
 
 export interface Biometrics {
   hasHardware(): Promise<boolean>;
-  /** There is hardware, and at least one finger or face is enrolled. */
+  /** Returns whether there is a sensor, and at least one finger or face is enrolled. */
   isAvailable(): Promise<boolean>;
   authenticate(prompt: BiometricPrompt): Promise<{ success: boolean; error?: string }>;
 }

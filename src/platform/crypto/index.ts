@@ -5,12 +5,12 @@ import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 export { randomBytes } from './randomBytes';
 export { aesGcmTextDecryptor } from './textOpener';
 
-/** Lower case. */
+/** Returns lower-case digits. */
 export const toHex = (bytes: Uint8Array): string => bytesToHex(bytes);
-/** Fails for a text that is not hexadecimal. */
+/** Throws for a text that is not hexadecimal. */
 export const fromHex = (text: string): Uint8Array => hexToBytes(text);
 
-/** Ciphertext with its 16-byte tag at the end. */
+/** Returns the ciphertext, followed by its 16-byte tag. */
 export const aesGcmEncrypt = (key: Uint8Array, nonce: Uint8Array, plain: Uint8Array): Uint8Array =>
   gcm(key, nonce).encrypt(plain);
 

@@ -1,4 +1,7 @@
 import { getRandomValues } from 'expo-crypto';
 
-/** Not `getRandomBytes`: in a development build that may fall back to `Math.random`, and a key made there stays. */
+/**
+ * Doesn't use `getRandomBytes`: in a development build that may fall back to `Math.random`, and a key made
+ * there stays.
+ */
 export const randomBytes = (count: number): Uint8Array => getRandomValues(new Uint8Array(count));

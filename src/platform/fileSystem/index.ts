@@ -51,7 +51,7 @@ async function writeWith(uri: string, write: (file: File) => unknown): Promise<v
   }
 }
 
-/** Writing, copying and moving make missing folders and replace a file that is there. */
+/** Writes a text. Like copying and moving, this makes missing folders and replaces an existing file. */
 export const writeText = (uri: string, text: string): Promise<void> =>
   writeWith(uri, (file) => file.write(text));
 
@@ -66,7 +66,7 @@ export const writeBytes = (uri: string, bytes: Uint8Array): Promise<void> =>
     }
   });
 
-/** The content as Base64. */
+/** Writes content that is given as Base64. */
 export const writeBase64 = (uri: string, content: string): Promise<void> =>
   writeWith(uri, (file) => file.write(content, { encoding: 'base64' }));
 

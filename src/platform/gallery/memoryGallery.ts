@@ -10,7 +10,7 @@ interface Access {
 
 export type KeptItem = GalleryItem & { album?: string };
 
-/** A gallery for platforms without one: a list, newest first. */
+/** Creates a gallery for platforms without one: a list, newest first. */
 export function memoryGallery(items: KeptItem[], { state, ask, entered }: Access): Gallery {
   async function access(): Promise<GalleryAccess> {
     const current = await state();

@@ -7,7 +7,9 @@ const PNG = 0x89504e47;
 const EXIF = 0x45786966;
 const ORIENTATION = 0x0112;
 
-/** JPEG segments that contain the size: all markers in this range except three, which stand for tables. */
+/**
+ * Returns whether a JPEG segment contains the size: all markers in this range do, except three for tables.
+ */
 const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
 
 /** Tells whether the EXIF data at `start` say that the picture is rotated by 90°. */

@@ -10,10 +10,10 @@ export interface KeyValueStore {
   each(keys: readonly string[], take: (value: string, key: string) => void): Promise<void>;
   /** Returns the keys of all values that contain the text. */
   keysWith(text: string): Promise<string[]>;
-  /** All of them are stored, or none. */
+  /** Stores all entries or none. */
   setMany(entries: readonly (readonly [key: string, value: string])[]): Promise<void>;
   remove(key: string): Promise<void>;
-  /** All of them are removed, or none. */
+  /** Removes all entries or none. */
   removeMany(keys: readonly string[]): Promise<void>;
   keys(): Promise<string[]>;
 }

@@ -8,7 +8,7 @@ export type { KeyboardState } from './types';
 export { KeyboardAwareScrollView, type KeyboardAwareScrollViewProps } from './keyboardScroll';
 export { KeyboardAwareFlatList, KeyboardAwareSectionList, renderScrollComponent } from './keyboardLists';
 
-/** Has to wrap the whole app; everything else here depends on it. */
+/** The provider has to wrap the whole app; everything else here depends on it. */
 export { KeyboardProvider };
 
 /** Calls the listener when the keyboard has opened or closed. */

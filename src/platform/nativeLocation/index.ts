@@ -15,7 +15,10 @@ const fixOf = ({ coords: { latitude, longitude, accuracy } }: Position): Fix => 
   accuracy: accuracy ?? Number.MAX_SAFE_INTEGER,
 });
 
-/** Google's location service: satellites, cell towers and networks. Many phones sold in China lack it. */
+/**
+ * Listens to Google's location service: satellites, cell towers and networks. Many phones sold in China lack
+ * it.
+ */
 const fused =
   (maxAge: number): FixSource =>
   (heard, failed) => {
@@ -33,7 +36,7 @@ const fused =
 
 Geolocation.setRNConfiguration({ skipPermissionRequests: true, locationProvider: 'android' });
 
-/** Android's own sources, satellites or networks. Requests one position after another. */
+/** Listens to Android's own sources, satellites or networks, by requesting one position after another. */
 const own =
   (enableHighAccuracy: boolean, timeout: number, maxAge: number): FixSource =>
   (heard, failed) => {

@@ -13,10 +13,10 @@ export interface NotificationRequest {
   title: string;
   body: string;
   data: NotificationData;
-  /** Null shows it at once. */
+  /** When to show the notification; null for at once. */
   at: Date | null;
   channelId?: string;
-  /** Stays in the list when it is tapped. */
+  /** The notification stays in the list when it is tapped. */
   keepWhenTapped?: boolean;
 }
 

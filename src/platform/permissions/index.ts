@@ -54,7 +54,7 @@ export async function permissionState(kind: PermissionKind): Promise<PermissionS
   return status === 'undetermined' ? 'undetermined' : 'denied';
 }
 
-/** An approximate location is enough here, while `requestPermission` requires the precise one. */
+/** Accepts an approximate location, while `requestPermission` requires the precise one. */
 export const checkPermission = async (kind: PermissionKind): Promise<boolean> =>
   (await permissionState(kind)) === 'granted';
 

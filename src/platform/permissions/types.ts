@@ -4,7 +4,7 @@ export type PermissionKind = 'camera' | 'location' | 'notifications' | 'calendar
 /** `denied` may be asked again, `blocked` only be changed in the system settings. */
 export type PermissionState = 'granted' | 'denied' | 'undetermined' | 'blocked';
 
-/** Shown before the system's own question, when the user has refused once. */
+/** Explanation that is shown before the system's own question, when the user has refused once. */
 export interface Rationale {
   title: string;
   message: string;

@@ -1,6 +1,6 @@
 /** Short secrets in the platform's protected store. Keys use A–Z a–z 0–9 "." "-" "_" only. */
 export interface SecureStore {
-  /** False on a device without such a store. */
+  /** Returns false on a device without such a store. */
   isAvailable(): Promise<boolean>;
   /**
    * Returns null if there is no entry; rejects if the store can't be read. On a phone, null isn't quite

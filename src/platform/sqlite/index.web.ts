@@ -23,7 +23,10 @@ function makeRoom(): Promise<void> {
   return making;
 }
 
-/** Each page read or written is a slow call to the browser: new files get large pages, and 32 MB are cached. */
+/**
+ * Opens a database with large pages and a cache of 32 MB, because each page read or written is a slow call to
+ * the browser.
+ */
 async function openTuned(fileName: string): Promise<SqliteDatabase> {
   const database = await open(fileName, requestPersistentStorage);
   await database.exec('PRAGMA page_size = 32768; PRAGMA cache_size = -32768; PRAGMA temp_store = MEMORY');

@@ -2,7 +2,7 @@ export type SqlValue = string | number | null | Uint8Array;
 
 /** Operations of an open database, inside and outside a transaction. */
 export interface SqlRunner {
-  /** One or more statements without values. */
+  /** Runs one or more statements without values. */
   exec(sql: string): Promise<void>;
   run(sql: string, values?: readonly SqlValue[]): Promise<{ changes: number }>;
   all<Row>(sql: string, values?: readonly SqlValue[]): Promise<Row[]>;

@@ -1,8 +1,8 @@
 import type { View } from 'react-native';
 
 /**
- * The `ref` of a view that may appear under the user's finger. Not needed on a phone, where only the view on
- * which a touch began receives it.
+ * Serves as the `ref` of a view that may appear under the user's finger. Not needed on a phone, where only
+ * the view on which a touch began receives it.
  */
 export function ownTouchesOnly(_view: View | null): void {}
 

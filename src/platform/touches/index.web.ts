@@ -29,9 +29,9 @@ export function dropRestOfTouch(): void {
 }
 
 /**
- * The `ref` of a view that may appear under the user's finger. When a touch ends, a browser also sends a click
- * to whatever is there by then. The view ignores clicks until a touch has begun on it, and while it fades out:
- * otherwise a double tap would save twice.
+ * Serves as the `ref` of a view that may appear under the user's finger. When a touch ends, a browser also
+ * sends a click to whatever is there by then. The view ignores clicks until a touch has begun on it, and
+ * while it fades out: otherwise a double tap would save twice.
  */
 export function ownTouchesOnly(view: View | null): void {
   const element = view as HTMLElement | null;

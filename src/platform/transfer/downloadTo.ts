@@ -8,7 +8,7 @@ interface Files {
   removeFile(uri: string): Promise<void>;
 }
 
-/** A download by `fetch`, for the platforms that have no downloader of their own. */
+/** Downloads a file with `fetch`, for the platforms that have no downloader of their own. */
 export function downloadTo(files: Files, url: string, uri: string, options: DownloadOptions): Download {
   const { headers, onProgress } = options;
   const partial = `${uri}.part`;

@@ -26,7 +26,9 @@ export interface DownloadOptions {
 }
 
 export interface Download {
-  /** The answer's status; the file is complete if it is from 200 to 299. Null if the download was stopped. */
+  /**
+   * The answer's status. With one from 200 to 299, the file is complete. Null if the download was stopped.
+   */
   result: Promise<{ status: number } | null>;
   /** Stops the download for good and leaves no file behind. */
   pause(): Promise<void>;

@@ -4,7 +4,10 @@ import type { View } from 'react-native';
 import { canvasIntoCache } from '../web/canvasFile.web';
 import type { ViewImageOptions } from './types';
 
-/** True for elements that the picture doesn't need. The page is copied before it is drawn, which takes time. */
+/**
+ * Returns true for elements that the picture doesn't need. The page is copied before it is drawn, which takes
+ * time.
+ */
 const isAside = (element: Element, view: Element): boolean =>
   document.body.contains(element) && !element.contains(view) && !view.contains(element);
 

@@ -24,6 +24,6 @@ export interface WebViewProps {
   /** Called when the page itself couldn't be loaded. Only the page can detect a script that fails to load. */
   onError?: (reason: string) => void;
   onHttpError?: (address: string, status: number) => void;
-  /** The system has ended the process that draws the page; this web view cannot be used again. */
+  /** Called when the system has ended the process that draws the page. This web view can't be used again. */
   onProcessGone?: () => void;
 }
