@@ -54,7 +54,7 @@ afterEach(async () => {
 
 let names = 0;
 const newName = () => `网络客户 ${++names}`;
-/** The backend's customers with this shop name. */
+/** Returns the backend's customers with this shop name. */
 const onBackend = async (name: string) => {
   const { data } = await company.as(SALESMAN).get(`/api/v1/customers?keyword=${encodeURIComponent(name)}`);
   return data.list as Record<string, unknown>[];

@@ -77,7 +77,7 @@ export const addLocalVisit = async (customerId: string, visit: VisitFields): Pro
     ? addVisitOnPhone(customerId, visit)
     : addVisitOnBackend(customerId, visit);
 
-/** False when there is no such visit. Offered to features; none calls it. */
+/** Returns false when there is no such visit. Offered to features; none calls it. */
 export const updateLocalVisit = async (visitId: string, changes: VisitFields): Promise<boolean> =>
   (await getAppMode()) === 'offline'
     ? updateVisitOnPhone(visitId, changes)
@@ -112,7 +112,7 @@ const emptyWithNote = (error: unknown): Visit[] => {
   return [];
 };
 
-/** For display: empty when they cannot be read. Offered to features; none calls it. */
+/** Reads for display: returns an empty list on failure. Offered to features; none calls it. */
 export const getAllLocalVisits = (): Promise<Visit[]> => readLocalVisits().catch(emptyWithNote);
 
 const visitsForLists = (isOnPhone: boolean) =>

@@ -25,7 +25,7 @@ export async function saveCustomerDraft(customer: CustomerFields): Promise<void>
   await entry.write({ customer: encryptRecord(customer), savedAt: Date.now() });
 }
 
-/** Null when there is none, or none young enough. Offered to features; none calls it. */
+/** Returns null when there is none, or only an old one. Offered to features; none calls it. */
 export async function getCustomerDraft(): Promise<CustomerFields | null> {
   const { customer, savedAt = 0 } = await entry.read();
   if (!customer || Date.now() - savedAt > LIFE_MS) return null;
@@ -33,7 +33,7 @@ export async function getCustomerDraft(): Promise<CustomerFields | null> {
   return decryptRecord(customer);
 }
 
-/** For wipes. Fails if the entry can't be removed. */
+/** Fails if the entry can't be removed, so that a wipe notices. */
 export const removeCustomerDraft = entry.remove;
 
 export async function clearCustomerDraft(): Promise<void> {

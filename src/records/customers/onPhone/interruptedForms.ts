@@ -71,7 +71,10 @@ export async function dropInterrupted(ids: readonly string[]): Promise<void> {
   );
 }
 
-/** For wipes. Removes the forms of this account and of the offline edition; those of other accounts stay. */
+/**
+ * Removes the forms of this account and of the offline edition when the phone is wiped. Those of other
+ * accounts stay.
+ */
 export const removeInterruptedForms = (): Promise<unknown> =>
   entry.change(async (forms) => {
     const { others } = await splitByAccount(forms);

@@ -311,7 +311,7 @@ export async function removeVisitListsOf(customerIds: readonly string[]): Promis
   invalidateVisitsCache();
 }
 
-/** For wipes. */
+/** Removes the visit lists of all customers, and that of an older version. */
 export async function removeAllVisitLists(): Promise<void> {
   await visitLists.removeAll();
   await olderVisits.remove();

@@ -30,7 +30,7 @@ export function visitMoment(visit: Visit): number {
   return Math.min(Math.max(start, written), end);
 }
 
-/** Sorts unreadable times before all others. */
+/** Returns a number to compare times by. Unreadable times come before all others. */
 const order = (time: unknown): number => (typeof time === 'string' && timeOf(time)) || -Infinity;
 
 export function laterTime(one: string | null | undefined, other: string | null | undefined): string | null {
