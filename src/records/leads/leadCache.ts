@@ -88,7 +88,10 @@ export const generateFollowupId = (): string => makeId('followup', 7);
 export const readCachedFollowups = async (): Promise<LeadFollowup[]> =>
   withWaiting(await followups.readStrict());
 
-/** Leads are restored before their follow-ups, and may have been assigned new ids by the backend. */
+/**
+ * Updates the ids of the leads. The backend may have assigned new ones when these were restored, before their
+ * follow-ups.
+ */
 const ofPresentLeads = (list: readonly LeadFollowup[]) => withPresentIds([...list], 'customer_id');
 
 /** Replaces the whole list with that of a restored backup. */

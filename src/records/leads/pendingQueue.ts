@@ -31,11 +31,11 @@ export const pendingLeads = saveStore({
   key: 'pending_lead_ops',
   tag: 'pendingLeadSync',
   partsOfOlder: (older) => [partOfOlder(older, LEAD_PART, LEAD_CHANGE_PART)],
-  // Leads that the user has made private.
+  // A lead that the user has made private stays on the phone.
   staysHere: ({ parts }) => parts.some(({ kind, data }) => kind === LEAD_PART && data.visibility === 'self'),
 });
 
-/** Whether this lead of the backend may be the result of a save whose answer was lost. */
+/** Returns whether this lead of the backend may be the result of a save whose answer was lost. */
 export const isCopy = (lead: Lead, sent: LeadFields, time: string, account: string): boolean =>
   lead.name === (sent.name ?? sent.customer_name ?? '') &&
   // An earlier attempt may have sent only the name.
@@ -80,11 +80,14 @@ const RESTORED = 'pending_outcall_';
 /** Returns the new id of a lead that is created again from a backup. */
 export const restoredLeadId = (id: string): string => id.replace(/^(outcall_)?/, RESTORED);
 
-/** Another phone may have restored the same backup. */
+/** Returns whether another phone may have restored the lead from the same backup. */
 const mayBeRestored = ({ key, data }: Part): boolean =>
   key.startsWith(RESTORED) && Boolean(answeredLeads.all()?.some(({ name }) => name === data.name));
 
-/** Another lead may look the same, so the backend is asked for the id. */
+/**
+ * Returns the backend's id of a lead whose answer was lost. Another lead may look the same, so the backend is
+ * asked for the id.
+ */
 async function findMade({ part, time, check }: SendContext): Promise<string | undefined> {
   const { id, name, customer_name, phone } = part.data as LeadFields;
   const account = await currentAccount();

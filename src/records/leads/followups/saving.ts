@@ -46,7 +46,10 @@ const keepOnPhone = (leadId: string, followup: LeadFollowup, server_id?: string)
     () => undefined,
   );
 
-/** When the backend refuses to delete the follow-up, marking it as deleted on the phone still hides it. */
+/**
+ * Deletes a follow-up. If the backend refuses, it stays there, but marking it as deleted on the phone still
+ * hides it.
+ */
 async function remove(
   { id: leadId, check }: SendContext,
   followup: LeadFollowup,

@@ -68,7 +68,7 @@ export const bodyOf = ({ type, content, call_status }: LeadFollowup) => ({
 
 const COMPARED = ['type', 'content', 'visitResult'] as const;
 
-/** Whether this follow-up of the backend may be the result of a save whose answer was lost. */
+/** Returns whether this follow-up of the backend may be the result of a save whose answer was lost. */
 export function isCopy(net: NetLeadFollowup, part: Part, time: string, account: string): boolean {
   const body = bodyOf(followupIn({ ...part, data: part.sent ?? part.data }));
   return (

@@ -1,6 +1,9 @@
 /** Tells the lead list to reload because leads were changed on another screen. */
 let changes = 0;
-/** A list opened from the statistics lies on top of another one, and each must notice the change. */
+/**
+ * The last change that each list has noticed. A list opened from the statistics lies on top of another one,
+ * and each must notice the change.
+ */
 const seenBy = new WeakMap<object, number>();
 const ANYBODY = {};
 

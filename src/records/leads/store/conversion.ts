@@ -44,7 +44,7 @@ export async function pendingConversions(): Promise<Map<string, LeadFields>> {
   return conversions;
 }
 
-/** Whether the customer exists. Asks as the map does, which also includes colleagues' customers. */
+/** Returns whether the customer exists. Asks as the map does, which also includes colleagues' customers. */
 async function isThere(customerId: string): Promise<boolean> {
   try {
     await getNetCustomer(customerId, { map: '1' });

@@ -88,8 +88,8 @@ export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined
 }
 
 /**
- * Tags: applies only what the user added or removed compared with `before`, since colleagues may have changed
- * the others.
+ * Changes tags only by what the user has added to or removed from those in `before`, since colleagues may
+ * have changed the others.
  */
 async function withOthersTags(id: string, changes: LeadFields, before: LeadFields): Promise<LeadFields> {
   const present = changes.follow_up_tag === undefined ? null : await getNetLead(id);

@@ -22,7 +22,7 @@ import { changeLeadTables, inLeadTables } from './tables';
 
 const now = () => new Date().toISOString();
 
-/** Latest change first. */
+/** Returns the latest change first. */
 export async function readLeadsOnPhone(): Promise<Lead[]> {
   const rows = await inLeadTables((database) =>
     database.all<Lead>('SELECT * FROM outcall_customers ORDER BY updated_at DESC'),

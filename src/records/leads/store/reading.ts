@@ -101,9 +101,9 @@ export async function leadIdMapping(): Promise<(id: string) => string> {
 }
 
 /**
- * `isReached` is false when the backend hasn't answered: `lead` is then its last known state with the user's
- * changes since, or null when nothing is known. With `isReached`, null means that there is no such lead.
- * Callers that write the lead back must set `waits`.
+ * Reads one lead. `isReached` is false when the backend hasn't answered: `lead` is then its last known state
+ * with the user's changes since, or null when nothing is known. With `isReached`, null means that there is no
+ * such lead. Callers that write the lead back must set `waits`.
  */
 export async function readLead(
   id: string,

@@ -10,7 +10,7 @@ type LeadRow = Record<string, SqlValue> & { id: string };
 
 const columns = Object.keys(LEAD_COLUMNS);
 
-/** SQLite would write a number in a text column as "13800138000.0". */
+/** Converts a value for its column. SQLite would write a number in a text column as "13800138000.0". */
 function stored(column: string, value: unknown): SqlValue {
   if (value == null) return null;
   if (typeof value === 'number' && LEAD_COLUMNS[column] === 'REAL') return value;

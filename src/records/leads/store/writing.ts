@@ -78,7 +78,10 @@ const differences = ({ id: _, field_times, ...lead }: LeadFields, before: Lead):
 
 const nameOf = ({ name, customer_name }: LeadFields) => trimmedText(name ?? customer_name) || undefined;
 
-/** Every attempt sends the same id, so that the backend doesn't create a second lead. */
+/**
+ * Creates the save of a new lead. Every attempt sends the same id, so that the backend doesn't create a
+ * second lead.
+ */
 function newLead({ _pendingSync, _refused, field_times, ...lead }: LeadFields): NewSave {
   refuseSealedText(lead);
   const known = presentId(trimmedText(lead.id));
@@ -212,7 +215,7 @@ async function dropWaiting(ids: readonly string[]): Promise<void> {
 const removeCopies = (ids: readonly string[]): Promise<void> =>
   removeLeadsOnPhone([...ids, ...ids.map(presentId)]).catch(() => undefined);
 
-/** `skipped` counts those that the backend refused to delete or did not know. */
+/** Deletes leads. `skipped` counts those that the backend refused to delete or did not know. */
 export const deleteLocalOutcallCustomers = (
   given: readonly unknown[],
 ): Promise<{ deleted: string[]; skipped: number }> =>
