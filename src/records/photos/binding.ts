@@ -70,8 +70,8 @@ async function nameOf(customerId: CustomerId): Promise<string> {
 }
 
 /**
- * Whether a colleague took the photo with this phone and hasn't been able to upload it. Its binding is sent
- * with it when that colleague signs in again.
+ * Returns whether a colleague took the photo with this phone and hasn't been able to upload it. Its binding
+ * is sent with it when that colleague signs in again.
  */
 const waitsForItsAccount = async (photo: PhotoRecord): Promise<boolean> =>
   !(await isOwnPhoto(photo)) && !(await listNetPhotos()).some(({ id }) => id === photo.id);

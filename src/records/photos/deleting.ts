@@ -18,7 +18,7 @@ import { inPhotoTurn, photosToSend } from './uploads';
  */
 const DELETION_PART = 'photoDeletion';
 
-/** A binding still waiting would create the photo again, without its picture. */
+/** Deletes a photo, and drops its waiting bindings: these would create it again, without its picture. */
 async function deleteOnBackend(id: string): Promise<void> {
   await deleteNetPhoto(id);
   await dropWaitingBindings(id);

@@ -40,7 +40,10 @@ export async function saveMarkedPhotoFile(uri: string, id: string): Promise<stri
   return copy;
 }
 
-/** Records may come from a backup, so ".." must not lead out of a folder. */
+/**
+ * Returns whether the app may delete this file. Records may come from a backup, so ".." must not lead out of
+ * a folder.
+ */
 function isInOwnFolder(uri: string): boolean {
   const names = uri.startsWith('file:///') ? pathOf(uri) : [];
   if (names.includes('..') || names.includes('.')) return false;
@@ -64,7 +67,7 @@ const DELETED_AT_ONCE = 16;
 
 const nameIn = (address: string): string => address.slice(address.lastIndexOf('/') + 1).split('?')[0]!;
 
-/** A restored file may also be used by a visit or by several records. */
+/** Returns what else may use a restored file: other photo records, and the pictures of visits. */
 async function otherUsersOfRestored(going: readonly PhotoRecord[]): Promise<string[]> {
   if (!going.some(({ photoUri }) => photoUri.startsWith(RESTORED_FOLDER))) return [];
   const ids = new Set(going.map(({ id }) => id));

@@ -181,5 +181,5 @@ export async function savePhotoRecord(given: PhotoRecord): Promise<PhotoRecord> 
   return record;
 }
 
-/** Records stay until the user deletes them. Offered to features; none calls it. */
+/** Does nothing, since records stay until the user deletes them. Offered to features; none calls it. */
 export const pruneOldPhotoRecords = async (): Promise<number> => 0;

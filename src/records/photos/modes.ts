@@ -10,7 +10,7 @@ import { keyValue } from '@/platform/keyValue';
 
 /** Returns whether pictures are uploaded ("server") or stay on the phone ("local"), as set on the backend. */
 export const getPhotoStorageMode = getServerPhotoSaveMode;
-/** Kept for the settings; the backend's word counts. Offered to features; none calls it. */
+/** Stores a mode that has no effect, since the backend decides. Offered to features; none calls it. */
 export const setPhotoStorageMode = (mode: 'server' | 'local'): Promise<void> =>
   keyValue.set('photo_storage_mode', mode);
 
@@ -20,7 +20,7 @@ export const getPhotoAutoClean = getServerPhotoAutoClean;
 const isOn = ({ enabled, camera }: UploadSwitches) => enabled && camera;
 const isOffline = async () => (await getAppModeOr('network')) === 'offline';
 
-/** Whether the backend accepts pictures from the camera; true when unknown. */
+/** Returns whether the backend accepts pictures from the camera; true when unknown. */
 export const isCameraUploadOn = async (): Promise<boolean> =>
   !(await isOffline()) && isOn(await getServerUploadSwitches());
 

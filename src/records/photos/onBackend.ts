@@ -33,7 +33,10 @@ async function refusalIn(answer: ApiAnswer): Promise<RefusedError> {
   return new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status, envelope);
 }
 
-/** If the backend doesn't accept pictures, it doesn't show any either. */
+/**
+ * Converts a photo from the backend's format. If the backend doesn't accept pictures, its own aren't shown
+ * either.
+ */
 function recordFrom(photo: NetPhoto, showsPictures: boolean): PhotoRecord {
   const file = (showsPictures && photo.fileUrl) || '';
   return {
@@ -54,7 +57,10 @@ function recordFrom(photo: NetPhoto, showsPictures: boolean): PhotoRecord {
   };
 }
 
-/** The backend is right about the owner and the customer; the picture and position may only be on the phone. */
+/**
+ * Combines the phone's record with the backend's, which is right about the owner and the customer. The
+ * picture and position may only be on the phone.
+ */
 const merged = (own: PhotoRecord, other: PhotoRecord, showsPictures: boolean): PhotoRecord => ({
   ...own,
   ...other,

@@ -81,13 +81,15 @@ export async function addOnPhone(record: PhotoRecord): Promise<void> {
   await saying(stored.change((list) => [record, ...list.filter(({ id }) => id !== record.id)]));
 }
 
-/** Doesn't restore a record that was deleted meanwhile. */
+/** Changes a record, unless it was deleted meanwhile. */
 export async function patchOnPhone(id: string, changes: Partial<PhotoRecord>): Promise<void> {
   const patched = (record: PhotoRecord) => (record.id === id ? { ...record, ...changes } : record);
   await saying(stored.change((list) => list.map(patched)));
 }
 
-/** A restored backup may have given photos of both editions the same id. The other edition's photo stays. */
+/**
+ * Removes records of this edition only: a restored backup may have given photos of both editions the same id.
+ */
 export async function removeOnPhone(ids: readonly string[]): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
   const isGoing = (record: PhotoRecord) => ids.includes(record.id) && whose(record) !== 'elsewhere';

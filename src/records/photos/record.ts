@@ -20,7 +20,7 @@ export interface PhotoRecord extends Owned {
   metaSynced?: boolean;
   /** When it was taken, as an ISO time. */
   timestamp: string;
-  /** GCJ-02 */
+  /** Position in the map platform's coordinates (GCJ-02). */
   latitude: number | null;
   longitude: number | null;
   /** In metres. Only known on the phone that took the photo. */
@@ -38,7 +38,7 @@ export const generatePhotoId = (): string => makeId('photo', 9);
 
 export const isLocalUri = (uri: string | null | undefined): boolean => Boolean(uri) && !isRemoteAddress(uri!);
 
-/** Whether the picture only exists on this phone. */
+/** Returns whether the picture only exists on this phone. */
 export const isUnsent = ({ uploaded, photoUri }: PhotoRecord): boolean => !uploaded && isLocalUri(photoUri);
 
 /** Returns the address for displaying a picture; paths on the backend become full URLs. */

@@ -12,8 +12,8 @@ import type { PhotoRecord } from './record';
 type Whose = 'own' | 'others' | 'elsewhere';
 
 /**
- * Older versions stored no account, only who took the photo, sometimes even offline. In the offline edition all
- * such photos are shown.
+ * Returns the account of a photo. Older versions stored none, only who took the photo, sometimes even
+ * offline. In the offline edition all such photos are shown.
  */
 const accountOf = ({ account, userId }: PhotoRecord, present?: string): string =>
   account || (present === OFFLINE ? OFFLINE : String(userId || OFFLINE));
@@ -37,8 +37,8 @@ export const isOwnPhoto = async (record: PhotoRecord): Promise<boolean> =>
   (await whoseTest())(record) === 'own';
 
 /**
- * Whether the photo belongs to an account of the network edition. It may still have to be uploaded, so wiping
- * the offline edition keeps it.
+ * Returns whether the photo belongs to an account of the network edition. It may still have to be uploaded,
+ * so wiping the offline edition keeps it.
  */
 export const isOfAccount = (record: PhotoRecord): boolean =>
   isOfNetworkAccount({ account: accountOf(record) });
