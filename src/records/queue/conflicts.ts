@@ -64,8 +64,8 @@ function changedByOthers(
 
 export interface Conflict {
   /**
-   * The part that waits for the user to decide. The user is told the present values; sent again, it only gives
-   * way to later changes.
+   * The part that waits for the user to decide. The user is told the present values. When the part is sent
+   * again, only later changes count as conflicts.
    */
   aside: Part;
   /** The part that is sent at once. */

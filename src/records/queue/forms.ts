@@ -42,9 +42,9 @@ async function questionOf(looking: ReturnType<DuplicateCheck>, waitMs: number) {
 }
 
 /**
- * On a slow connection, the form closes while duplicates are still being looked for. If the new customer were
- * sent before the search ends, it would be found as its own duplicate. So this takes the record's turn until
- * then, which delays the sending, but not the form.
+ * Ends the doubt about a new customer when the search for duplicates is over. On a slow connection, its form
+ * closes before that. If the customer were sent then, it would be found as its own duplicate. So this takes
+ * the record's turn, which delays the sending, but not the form.
  */
 const endChecks = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promise<void> =>
   inRecordTurn(id, async () => {

@@ -11,7 +11,7 @@ export interface SendContext {
   time: string;
   /** An earlier attempt may have arrived without an answer, so a copy has to be looked for first. */
   mayBeDone: boolean;
-  /** To be awaited before every further request. Fails if somebody else has signed in. */
+  /** Fails if somebody else has signed in. Await this before every further request. */
   check(): Promise<void>;
 }
 
@@ -41,11 +41,11 @@ interface PartKind {
   send(context: SendContext): Promise<string | void>;
   /** Deletes on the backend what may have arrived of the part. */
   undo?(context: SendContext): Promise<void>;
-  /** For a change of fields: names what it changes, such as the customer or a certain visit. */
+  /** Names what a change of fields applies to, such as the customer or a certain visit. */
   target?(data: Body): string;
   /**
-   * For a change of fields, unless it replaces everything: returns the single name of a field that may have
-   * several, or null for one that changes nothing by itself, such as the author.
+   * Returns the single name of a changed field that may have several, or null for one that changes nothing by
+   * itself, such as the author. Missing for a change that replaces everything.
    */
   fieldOf?(name: string): string | null;
   /** Set if a change that has waited has to be compared with its record first. */
@@ -78,8 +78,8 @@ export function registerPart(kind: string, work: PartKind): void {
 }
 
 /**
- * For parts that a newer version of the app has saved, before an older one was installed over it. They wait for
- * their user, like refused ones.
+ * Kind of the parts that a newer version of the app has saved, before an older one was installed over it.
+ * They wait for their user, like refused ones.
  */
 const UNKNOWN: PartKind = {
   send: () =>

@@ -52,7 +52,7 @@ const JPEG = Uint8Array.from([
   0xff, 0xd8, 0xff, 0xe0, 0, 16, 0x4a, 0x46, 0x49, 0x46, 0, 1, 1, 0, 0, 1, 0, 1, 0, 0,
 ]);
 let made = 0;
-/** Each picture is longer than the one before, and is recognised by its length. */
+/** Creates a picture. Each is longer than the one before, and is recognised by its length. */
 async function picture(): Promise<string> {
   const address = `${app.cacheFolder}${++made}.jpg`;
   await app.writeBytes(address, new Uint8Array([...JPEG, ...new Uint8Array(made)]));

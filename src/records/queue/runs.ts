@@ -15,7 +15,10 @@ let news: Refused[] | null = null;
 
 export const noteArrival = (): void => void (news ??= []);
 
-/** Don't call this for a form that is still open, since it reports the refusal itself. */
+/**
+ * Adds a refusal to the next report. Don't call this for a form that is still open, since it reports the
+ * refusal itself.
+ */
 export const noteRefusal = (save: Save, reason: string): void =>
   void (news ??= []).push({ name: withoutSealed(save).name || '未命名', reason });
 

@@ -20,7 +20,7 @@ import type { SaveStore } from './store';
 
 export interface PartFailure extends Pick<Part, 'kind' | 'data'> {
   reason: string;
-  /** It stays on the phone until the user decides. */
+  /** The part stays on the phone until the user decides. */
   isKept?: boolean;
 }
 
