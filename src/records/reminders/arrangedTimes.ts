@@ -47,8 +47,8 @@ export async function readArrangedTimes(): Promise<(customer: Customer) => numbe
 }
 
 /**
- * Must be called before saving a new follow-up for a customer on the backend. If that save fails, the customer
- * keeps the old day, to which this entry doesn't apply. Never fails.
+ * Stores when a follow-up was arranged. Call this before saving the follow-up for a customer on the backend.
+ * If that save fails, the customer keeps the old day, to which this entry doesn't apply. Never fails.
  */
 export async function saveArrangedTime(customerId: string, date: unknown, at = Date.now()): Promise<void> {
   if ((await getAppModeOr('offline')) === 'offline') return;
@@ -63,9 +63,8 @@ export async function saveArrangedTime(customerId: string, date: unknown, at = D
 export const forgetArrangedTimes = entry.remove;
 
 /**
- * For merges: must be called before the kept customer takes over the follow-up of the other one, so that it
- * keeps the time at which it was arranged. Returns a function that adds this time to the kept customer's record
- * on the phone.
+ * Keeps the time at which a follow-up was arranged when a merge moves it. Call this before the kept customer
+ * takes over the follow-up. Returns a function that adds the time to the kept customer's record on the phone.
  */
 export async function moveArrangedTime(
   from: Customer,

@@ -26,13 +26,13 @@ export function eventStart(day: string, time: string | null | undefined): Date |
   return start;
 }
 
-/** Doesn't change with the phone's time zone. */
+/** Returns a text that doesn't change with the phone's time zone. */
 export const momentText = (start: Date): string =>
   `${toLocalDateKey(start)} ${twoDigits(start.getHours())}:${twoDigits(start.getMinutes())}`;
 
 /**
- * Must be called for every event that was written. Never fails; without an entry, the next start stores the
- * appointment's time.
+ * Stores the time of a calendar event. Call this for every event that was written. Never fails; without an
+ * entry, the next start stores the appointment's time.
  */
 export async function noteEventMoment(eventId: string, start: Date): Promise<void> {
   await stored.change((all) => ({ ...all, [eventId]: momentText(start) })).catch(() => undefined);

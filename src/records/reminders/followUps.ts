@@ -19,8 +19,8 @@ import { isCompleted, type Reminder, readReminders } from './reminders';
 export const followUpTime = ({ follow_up_time }: Customer): string => follow_up_time || '10:00';
 
 /**
- * Whether a visit settles the follow-up planned for a day. A visit on that day that itself planned the
- * follow-up doesn't, nor does one in the future, which is a typing error.
+ * Returns whether a visit settles the follow-up planned for a day. A visit on that day that itself planned
+ * the follow-up doesn't, nor does one in the future, which is a typing error.
  */
 export function settlesFollowUp(visit: Visit, day: string): boolean {
   const visited = visitView(visit).day;

@@ -20,7 +20,7 @@ interface NamedCustomer {
   name: string;
 }
 
-/** In the text of an event, the customer's name is at the end of a line. */
+/** Replaces the customer's name in the text of an event, where it is at the end of a line. */
 const renamed = (from: string, to: string) => (text: string) =>
   text
     .split('\n')
@@ -56,9 +56,9 @@ async function handEventOver(from: Reminder, to: Reminder): Promise<void> {
 }
 
 /**
- * The backend can't assign a reminder to another customer, so the user's own open ones are created again and
- * the old ones deleted. Reminders that the kept customer already has, from an interrupted attempt or because
- * they were entered twice, aren't created again.
+ * Creates the user's own open reminders again for the kept customer and deletes the old ones, since the
+ * backend can't assign a reminder to another customer. Reminders that the kept customer already has, from an
+ * interrupted attempt or because they were entered twice, aren't created again.
  */
 async function remakeReminders(fromId: string, kept: NamedCustomer): Promise<void> {
   const isOwn = await ownReminderTest();

@@ -47,7 +47,10 @@ function fromBackend(reminders: readonly NetReminder[]): Promise<Reminder[]> {
 export const readOnBackend = async (status?: string): Promise<Reminder[]> =>
   fromBackend(await ask(query({ status })));
 
-/** `isWhole` is false when the backend hasn't answered and the result is its last known answer. */
+/**
+ * Reads reminders for display. `isWhole` is false when the backend hasn't answered and the result is its last
+ * known answer.
+ */
 export async function readShownOnBackend(period?: string, status?: string) {
   const asked = query({ period, status });
   const { value, isAnswered } = await answerOrLast(`${ANSWER_PREFIX} ${asked}`, () => ask(asked));
@@ -124,7 +127,7 @@ const noteChanged = (id: string, changes: Partial<Reminder>) =>
     reminders.map((reminder) => (reminder.id === id ? { ...reminder, ...definedFields(changes) } : reminder)),
   );
 
-/** Calendar fields are kept on this phone. */
+/** Changes a reminder. Its calendar fields are kept on this phone. */
 export async function updateOnBackend(id: string, changes: Partial<Reminder>): Promise<void> {
   const { appointment_date, content, note, status } = changes;
   const reminder_time = appointment_date === undefined ? undefined : reminderTime(changes);

@@ -91,7 +91,7 @@ export const addRestoredOnPhone = async (reminders: readonly Reminder[]): Promis
 export const replaceOnPhone = (reminders: readonly Reminder[]): Promise<void> =>
   database.replaceAll('reminders', reminders.map(restoredRow), 'INSERT OR REPLACE');
 
-/** These always change together. */
+/** Columns that always change together. */
 const MOMENT: readonly Column[] = ['reminder_time', 'appointment_date', 'appointment_time'];
 
 const changeOnPhone = async (id: string, change: (stored: Reminder) => Reminder): Promise<void> =>
@@ -163,7 +163,7 @@ export const moveRemindersOnPhone = async (
     return moving;
   });
 
-/** The ids are passed as a single value, because SQLite limits the number of parameters. */
+/** Passes the ids as a single value, because SQLite limits the number of parameters. */
 export async function deleteRemindersOnPhone(ids: readonly string[]): Promise<void> {
   const among = 'IN (SELECT value FROM json_each(?))';
   await (await database.open()).run(`DELETE FROM reminders WHERE id ${among}`, [JSON.stringify(ids)]);

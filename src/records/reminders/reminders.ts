@@ -52,7 +52,7 @@ export const readReminderList = async (
     ? { reminders: await readRemindersOnPhone(period, status), isWhole: true }
     : readShownOnBackend(period, status);
 
-/** For callers that don't report errors: in the network edition, returns an empty list on failure. */
+/** Reads for callers that don't report errors: in the network edition, returns an empty list on failure. */
 export async function getLocalReminders(period?: string, status?: string): Promise<Reminder[]> {
   try {
     return (await readReminderList(period, status)).reminders;

@@ -33,7 +33,10 @@ export async function ownReminderTest(): Promise<(reminder: Reminder) => boolean
   return ({ created_by }) => !created_by || String(created_by) === account;
 }
 
-/** Whether the reminder's customer was deleted. For an existing customer, the backend includes the name. */
+/**
+ * Returns whether the reminder's customer was deleted. For an existing customer, the backend includes the
+ * name.
+ */
 export const isOrphaned = async ({ customer_id, customer_name }: Reminder): Promise<boolean> =>
   Boolean(customer_id && !customer_name) &&
   (await getAppModeOr('offline')) === 'network' &&
@@ -80,8 +83,8 @@ export async function silenceFollowUp(customerId: string, olderEventId?: string 
 }
 
 /**
- * For wiping the phone: removes the calendar events of all follow-ups and reminders, and the times at which
- * follow-ups were arranged.
+ * Removes the calendar events of all follow-ups and reminders, and the times at which follow-ups were
+ * arranged, when the phone is wiped.
  */
 export async function removeAllEvents(): Promise<void> {
   for (const customerId of Object.keys(await getCalendarSyncMap())) await silenceFollowUp(customerId);
