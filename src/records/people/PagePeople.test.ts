@@ -11,7 +11,7 @@ import { PagePeople } from './PagePeople';
 const company = await companyForTests();
 beforeEach(() => signInOnPhone(company, people.wangLei));
 
-/** The scope on the button, that of the rows, and the stored one. */
+/** Returns the scope on the button, that of the rows, and the stored one. */
 const scopes = async (page: PagePeople) => [
   page.current().filter?.scope,
   page.current().shown?.people.choice.scope,

@@ -32,7 +32,7 @@ const PICKS: Partial<Record<ViewScope, typeof withCreators>> = {
   team_view: withTeams,
 };
 
-/** The operations of the people selector. Each is a single change of the current filter. */
+/** Returns the operations of the people selector. Each is a single change of the current filter. */
 export const filterOperations = (
   apply: (change: Change) => void,
   allCreators: readonly { id: string }[],

@@ -66,8 +66,9 @@ export function pickedCreators({ scope, selectedCreator, selectedCreators }: Cre
 const PHONE = /^1\d{10}$/;
 
 /**
- * Whether the filter was set in the other edition and would match nobody here. Offline there are no groups or
- * teams, and people are identified by name instead of phone number. The user's own name is valid in both.
+ * Returns whether the filter was set in the other edition and would match nobody here. Offline there are no
+ * groups or teams, and people are identified by name instead of phone number. The user's own name is valid in
+ * both.
  */
 export const isFromOtherEdition = (
   filter: CreatorFilter,

@@ -100,11 +100,13 @@ export class PeopleShown {
     return this.personIn(record, this.makerFields) || (about ? this.ownerOf(about) : this.people.me.id);
   }
 
-  /** Whether a customer or lead is shown. */
+  /** Returns whether a customer or lead is shown. */
   readonly isOwnerShown = (record: object): boolean =>
     this.isShown === null || this.isShown(this.ownerOf(record), (id) => this.placeOf(id, record));
 
-  /** Whether a visit, follow-up, reminder, photo or trip is shown. `about` is its customer or lead. */
+  /**
+   * Returns whether a visit, follow-up, reminder, photo or trip is shown. `about` is its customer or lead.
+   */
   readonly isMakerShown = (record: object, about?: object): boolean => {
     if (this.isShown === null) return true;
     const maker = this.personIn(record, this.makerFields);
@@ -131,8 +133,8 @@ export class PeopleShown {
 }
 
 /**
- * Whether the backend doesn't have the record yet, so that it has no owner there. Private leads never get
- * there.
+ * Returns whether the backend doesn't have the record yet, so that it has no owner there. Private leads never
+ * get there.
  */
 export const isUnsent = (record: object): boolean => {
   const { id, visibility } = record as Fields;

@@ -109,7 +109,7 @@ export class FloatingButton extends Watched<ButtonLook> {
     };
   }
 
-  /** To be called with each new size of the page, which is 0 while the page is hidden. */
+  /** Fits the button into the page. Call this with each new size, which is 0 while the page is hidden. */
   async fit(area: Area): Promise<void> {
     if (area.width === 0 || area.height === 0) return;
     const isFirst = this.area === null;

@@ -132,7 +132,7 @@ export function withDistinctNames(options: readonly (PickOption & { beside: stri
   }));
 }
 
-/** Different teams use the same names for their groups ("一组"). */
+/** Adds the team to groups of the same name ("一组"), which different teams have. */
 export const groupsWithDistinctNames = (
   groups: readonly GroupOption[],
   teams: readonly PickOption[],

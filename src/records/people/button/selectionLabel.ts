@@ -48,7 +48,7 @@ export function selectionLabel(
     : labelOf(scope);
 }
 
-/** Whether the list shows less than it could. */
+/** Returns whether the list shows less than it could. */
 export const isFiltering = (filter: CreatorFilter): boolean =>
   Boolean(
     filter.scope ||
