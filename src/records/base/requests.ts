@@ -10,7 +10,7 @@ export const requestOptions = (method: string, body?: unknown) => ({
   body: body === undefined ? undefined : JSON.stringify(body),
 });
 
-/** With a longer timeout, for imports and for uploads in the background. */
+/** Returns options with a longer timeout, for imports and for uploads in the background. */
 export const patientRequestOptions = (method: string, body: unknown) => ({
   ...requestOptions(method, body),
   timeLimitMs: LONG_TIMEOUT_MS,

@@ -10,7 +10,7 @@ import {
 type Amount = number | string | null | undefined;
 
 export interface FuelEstimate {
-  /** All amounts are in yuan with two decimals. */
+  /** The trip's cost. All amounts are in yuan with two decimals. */
   cost: number;
   perPerson: number;
   /** What the company pays for highway kilometres. */

@@ -109,7 +109,7 @@ export async function saveFuelRecords(records: readonly FuelRecord[]): Promise<v
   if ((await getAppMode()) === 'offline') await putRecordsOnPhone(records);
 }
 
-/** Every change of every trip, latest first. Offered to features; none calls it. */
+/** Returns every change of every trip, latest first. Offered to features; none calls it. */
 export async function getAllChangeHistory(): Promise<TripChange[]> {
   if ((await getAppMode()) === 'network') return (await readNetHistory()).entries;
   const records = await readRecordsOnPhone();
@@ -118,7 +118,7 @@ export async function getAllChangeHistory(): Promise<TripChange[]> {
     .sort((a, b) => (a.timestamp < b.timestamp ? 1 : -1));
 }
 
-/** The trips of these days together, at today's settings. Offered to features; none calls it. */
+/** Returns the totals of these days' trips, at today's settings. Offered to features; none calls it. */
 export async function getFuelSummary(start?: string, end?: string): Promise<FuelSummary> {
   const [records, settings] = await Promise.all([getFuelRecords(start, end), getFuelSettings()]);
   return summarizeFuel(records, settings);

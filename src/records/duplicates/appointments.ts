@@ -8,8 +8,8 @@ import { followUpTime, moveFollowUpEvent, moveReminders } from '@/records/remind
 /** Moves the reminders and the next follow-up of a merged customer to the one that is kept. */
 
 /**
- * Drafts and customers that were never sent have no reminders in the network edition, since the backend stores
- * these and doesn't know the customer.
+ * Returns whether a customer can have reminders. In the network edition the backend stores these, and it
+ * doesn't know drafts and customers that were never sent.
  */
 const hasReminders = async ({ id }: Customer): Promise<boolean> =>
   (await getAppMode()) === 'offline' || !isUnsentId(id);

@@ -11,7 +11,7 @@ import { laterTime } from '@/records/customers';
 
 /** Determines which fields the kept customer takes over from the other. */
 
-/** Handled separately below. */
+/** Fields that are merged separately below. */
 const ON_THEIR_OWN = ['latitude', 'longitude', 'site_photos'];
 
 /**

@@ -7,8 +7,8 @@ import { asFileOf, changeCustomerFiles, readCustomerFiles } from '@/records/file
 import { LIST_KINDS } from '@/records/files/fileLists';
 
 /**
- * The backend can't assign a file to another customer. The file is downloaded to the phone and kept there until
- * it is uploaded again.
+ * Downloads a file to the phone, which keeps it until it is uploaded again: the backend can't assign it to
+ * another customer.
  */
 async function download(address: string): Promise<string> {
   const copy = newKeptAddress(address);
@@ -18,7 +18,7 @@ async function download(address: string): Promise<string> {
   return copy;
 }
 
-/** A file that was uploaded again has another address on the backend. */
+/** Also compares size and name, since a file that was uploaded again has another address on the backend. */
 const isSame = (one: CustomerFile, other: CustomerFile): boolean =>
   one.file_uri === other.file_uri ||
   (one.file_size > 0 && one.file_size === other.file_size && one.file_name === other.file_name);

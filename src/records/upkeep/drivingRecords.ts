@@ -120,13 +120,13 @@ const fromRow = (row: Row): DrivingRecord => ({
   change_history: JSON.parse(row.change_history || '[]') as DrivingChange[],
 });
 
-/** Latest start first. */
+/** Returns the latest start first. */
 export async function getDrivingRecords(): Promise<DrivingRecord[]> {
   const rows = await (await database.open()).all<Row>(`SELECT * FROM ${TABLE} ORDER BY start_time DESC`);
   return rows.map(fromRow);
 }
 
-/** Latest deletion first. */
+/** Returns the latest deletion first. */
 export async function getDeletedRecords(): Promise<DeletedDrivingRecord[]> {
   const rows = await (
     await database.open()

@@ -38,11 +38,11 @@ const ofCustomer = (bills: LocalBill[], customerId: unknown) =>
 /** Reads all bills, for backups and merges. Fails if they can't be read. */
 export const readLocalBills = strict.readStrict;
 
-/** In the order in which they were added; empty when they cannot be read. */
+/** Returns the bills in the order in which they were added; none when they can't be read. */
 export const getLocalBills = (): Promise<LocalBill[]> =>
   readLocalBills().catch(answering('获取本地账单失败:', []));
 
-/** Latest first. */
+/** Returns the latest bill first. */
 export const getCustomerLocalBills = (customerId: string | number, type?: string): Promise<LocalBill[]> =>
   readLocalBills()
     .then((bills) =>
@@ -64,7 +64,7 @@ export async function addLocalBill(fields: Partial<LocalBill>): Promise<LocalBil
   return bill;
 }
 
-/** Null when no bill has the id. */
+/** Returns null when no bill has the id. */
 export async function updateLocalBill(id: string, changes: Partial<LocalBill>): Promise<LocalBill | null> {
   let place = -1;
   const after = await stored

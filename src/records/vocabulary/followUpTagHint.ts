@@ -4,7 +4,7 @@ import type { Lead } from '@/records/base/leadTypes';
 /** From this usage (kWh), a lead deserves attention whatever its notes say. */
 const IMPORTANT_KWH = 1_000_000;
 
-/** The first rule with a word that occurs in the notes applies. */
+/** Words in a lead's notes, with the tag that they suggest. The first match applies. */
 const RULES = [
   { words: /拒绝|不合作|不需要|没兴趣|不感兴趣|已签别家|不要|已和其他售电/, tag: '已拒绝' },
   { words: /联系不上|关机|停机|空号|无人接|未接通|打不通/, tag: '联系不上' },
@@ -16,8 +16,8 @@ const RULES = [
 ];
 
 /**
- * A follow-up tag that fits the lead's notes; the empty text when none suggests itself. Offered to features; none
- * calls it.
+ * Returns a follow-up tag that fits the lead's notes; an empty string when none does. Offered to features;
+ * none calls it.
  */
 export function inferFollowUpTag(
   lead: Pick<Partial<Lead>, 'followup_notes' | 'last_note' | 'electricity_usage'> | null | undefined,

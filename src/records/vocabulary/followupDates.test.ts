@@ -15,7 +15,7 @@ it.each([
 });
 
 it.each([
-  // now, the earliest and the latest day that can be drawn
+  // The present time, and the earliest and latest day that can result.
   ['2026-03-04T09:00:00', '2026-10-12', '2026-12-30'],
   ['2026-11-17T09:00:00', '2026-11-18', '2026-12-30'],
   ['2026-12-30T09:00:00', '2026-12-31', '2026-12-31'],

@@ -92,7 +92,7 @@ function regionInAddress(address: string): StatsRegion | null {
 
 export const getRegionFromAddress = (address: string): StatsRegion => regionInAddress(address) ?? ELSEWHERE;
 
-/** Whether the region of a customer with this route depends on the address. */
+/** Returns whether the region of a customer with this route depends on the address. */
 export const needsAddress = (route: string): boolean => knownRegion(route) === null;
 
 /** Returns the region under which the cards of the detailed statistics count a customer or lead. */

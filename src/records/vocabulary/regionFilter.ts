@@ -27,8 +27,8 @@ export function storedRegionName(text: string): string {
 export const longRegionName = (region: string): string =>
   Object.keys(SHORT_NAMES).find((name) => SHORT_NAMES[name] === region) ?? region;
 
-/** Counties and cities in their full and their short form. */
 const words = (text: string) => text.trim().split(/\s+/);
+/** Counties and cities in their full and their short form. */
 const COUNTIES: Readonly<Record<string, readonly string[]>> = {
   喀什地区: words(`
     喀什市 喀什 疏勒县 疏勒 疏附县 疏附 伽师县 伽师 巴楚县 巴楚 莎车县 莎车 麦盖提县 麦盖提 岳普湖县 岳普湖
@@ -72,7 +72,10 @@ export function regionTest(region: string): (customer: Fields) => boolean {
   };
 }
 
-/** Tapping a figure in the statistics must open every customer that was counted for it. */
+/**
+ * Returns a test for the customers that the statistics count in these regions or places. Tapping a figure
+ * there must open every customer that was counted for it.
+ */
 function countedTest(names: readonly string[]): (customer: Fields) => boolean {
   return (customer) => {
     const counted = placeOf(customer);

@@ -53,7 +53,7 @@ const STATUS_BADGES: Readonly<Record<string, ColorPair>> = {
   '1.1倍价格就行': pair('#fffbeb', '#d97706'),
 };
 
-/** Badges of leads and of duplicates. */
+/** Returns the colours for badges of leads and of duplicates. */
 export const getCustomerStatusColor = (status: Status): ColorPair => badgeColors(STATUS_BADGES, status);
 
 const ENTRY_BADGES: Readonly<Record<string, ColorPair>> = {
@@ -94,7 +94,7 @@ const statusBadgeColors: Readonly<Record<string, ColorPair>> = {
   draft: pair('#FEE2E2', '#DC2626'),
 };
 
-/** Badges of the customer list and the customer's page. */
+/** Returns the colours for badges of the customer list and the customer's page. */
 export const getCustomerBadgeColor = (status: Status): ColorPair => find(statusBadgeColors, status) ?? GREY;
 
 const STATS_TILES: Readonly<Record<string, string>> = {
@@ -106,7 +106,7 @@ const STATS_TILES: Readonly<Record<string, string>> = {
   到期未续约: '#FA8C16',
 };
 
-/** Tiles of the statistics tab. */
+/** Returns the colour for tiles of the statistics tab. */
 export const getStatsTileColor = (status: Status): string => find(STATS_TILES, status) ?? '#6B7280';
 
 const STATS_VISITS: Readonly<Record<string, ColorPair>> = {
@@ -117,7 +117,7 @@ const STATS_VISITS: Readonly<Record<string, ColorPair>> = {
   待跟进: pair('#FEFCE8', '#EAB308'),
 };
 
-/** Visit lines of the statistics tab. */
+/** Returns the colours for visit lines of the statistics tab. */
 export const getStatsVisitColor = (status: Status): ColorPair =>
   find(STATS_VISITS, status) ?? pair('#FFF7ED', '#EA580C');
 
@@ -127,7 +127,7 @@ const FOLLOWUP_RECORD_BADGES: Readonly<Record<string, ColorPair>> = {
   无意向: pair('#FEF2F2', '#DC2626'),
 };
 
-/** Badges of the follow-up records. */
+/** Returns the colours for badges of the follow-up records. */
 export const getFollowupRecordStatusColor = (status: Status): ColorPair =>
   find(FOLLOWUP_RECORD_BADGES, status) ?? GREY;
 

@@ -45,7 +45,7 @@ export function readPositive(value: Value): number {
 
 const isPlainDecimal = (text: string): boolean => /^\d+(\.\d+)?$/.test(text);
 
-/** 5000 → "5000 度", 12345 → "1.23 万度" */
+/** Formats 5000 as "5000 度" and 12345 as "1.23 万度". */
 export const formatKwh = (kwh: number): string =>
   kwh < WAN ? `${Math.round(kwh)} 度` : `${Math.round(kwh / 100) / 100} 万度`;
 

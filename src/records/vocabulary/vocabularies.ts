@@ -139,7 +139,10 @@ export const CONTRACT_PROCESS_OPTIONS: readonly Option[] = [
 
 export const CONTRACT_PROCESS_VALUES: readonly string[] = valuesOf(CONTRACT_PROCESS_OPTIONS);
 
-/** The last step is only offered for renewals, or when the record already has it. */
+/**
+ * Returns the steps to choose from. The last one is only offered for renewals, or when the record already has
+ * it.
+ */
 export function contractProcessOptionsFor(renewalStatus: Word, contractProcess?: Word): readonly Option[] {
   const offersAll =
     CONTRACT_PROCESS_REQUIRED_RENEWALS.includes(trimmedText(renewalStatus)) ||

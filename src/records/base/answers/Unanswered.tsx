@@ -39,11 +39,11 @@ export interface StaleDataBannerProps extends Props {
   text?: string;
   /** Whether a load that the user has requested is in progress. */
   busy?: boolean;
-  /** For use among cards: rounds the corners. */
+  /** Rounds the corners, for use among cards. */
   inset?: boolean;
 }
 
-/** Shown above cached data. */
+/** Tells the user that the data below is cached. */
 export function StaleDataBanner({ text = STALE_DATA, onRetry, busy, inset }: StaleDataBannerProps) {
   const [isDue, setDue] = useState(() => !isAsking());
   useEffect(() => {
@@ -65,7 +65,7 @@ export function StaleDataBanner({ text = STALE_DATA, onRetry, busy, inset }: Sta
   );
 }
 
-/** Shown over a map instead of the banner. */
+/** Replaces the banner on a map. */
 export const StaleDataPill = ({ text = STALE_DATA, onRetry }: Props & { text?: string }) => (
   <MapPill icon="rotate" text={text} tone="warning" onPress={() => askAnew(onRetry)} />
 );
@@ -73,17 +73,16 @@ export const StaleDataPill = ({ text = STALE_DATA, onRetry }: Props & { text?: s
 const useFailureText = (): string =>
   useFirstRead(getAppMode, 'network') === 'offline' ? '加载失败' : '加载失败，请检查网络';
 
-/** Shown above figures that couldn't be loaded. */
+/** Tells the user that the figures below couldn't be loaded. */
 export const FailureBanner = (props: StaleDataBannerProps) => (
   <StaleDataBanner text={useFailureText()} {...props} />
 );
 
-/** Shown over a map instead of the banner. */
+/** Replaces the banner on a map. */
 export const FailurePill = (props: Props) => <StaleDataPill text={useFailureText()} {...props} />;
 
 /**
- * Shown in place of data that couldn't be loaded and isn't cached. `reason` is the backend's message, if there
- * is one.
+ * Replaces data that couldn't be loaded and isn't cached. `reason` is the backend's message, if there is one.
  */
 export function LoadFailure({ reason, onRetry }: Props & { reason?: string }) {
   const failure = useFailureText();

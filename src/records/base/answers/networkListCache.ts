@@ -93,7 +93,7 @@ export function clearNetListCache(kind: NetListKind): void {
   epoch++;
 }
 
-/** How many lists are held and under way. Offered to features; none calls it. */
+/** Returns how many lists are cached and being loaded. Offered to features; none calls it. */
 export function netListCacheStats(): Record<NetListKind, { entries: number; loading: number }> {
   const statsOf = ({ stored, loading }: Lists) => ({ entries: stored.size, loading: loading.size });
   return {
@@ -104,8 +104,8 @@ export function netListCacheStats(): Record<NetListKind, { entries: number; load
 }
 
 /**
- * A number that increases when lists change. Screens that keep a copy of a list compare it to see if the copy
- * is outdated.
+ * Returns a number that increases when lists change. Screens that keep a copy of a list compare it to see if
+ * the copy is outdated.
  */
 export const netListCacheEpoch = (): number => epoch;
 

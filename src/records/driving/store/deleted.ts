@@ -27,7 +27,7 @@ function parseRecord(text: string): Partial<DeletedFuelRecord> {
   }
 }
 
-/** Latest deletion first. Always empty in the network edition. */
+/** Returns the latest deletion first; nothing in the network edition. */
 export async function getDeletedFuelRecords(): Promise<DeletedFuelRecord[]> {
   if ((await getAppMode()) === 'network') return [];
   const rows = await (

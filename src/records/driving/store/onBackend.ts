@@ -91,7 +91,10 @@ const bodyOf = (record: Partial<FuelRecord>) => ({
   created_by: record.created_by || undefined,
 });
 
-/** Whether the stored trip has exactly the values that were sent. Recognises a trip whose answer was lost. */
+/**
+ * Returns whether the stored trip has exactly the values that were sent. This is how a trip is recognised
+ * when its answer was lost.
+ */
 export function matchesSentTrip(stored: FuelRecord, record: Partial<FuelRecord>): boolean {
   const asStored = normNetFuelRecord(bodyOf(record));
   return SENT.every((name) => String(stored[name] ?? '') === String(asStored[name] ?? ''));
@@ -131,7 +134,7 @@ export async function deleteNetRecord(id: string): Promise<void> {
   if (data?.pendingApproval) throw new DeletionPendingError();
 }
 
-/** `isCut`: the backend has more entries than it returns. */
+/** Reads the changes of all trips. `isCut`: the backend has more entries than it returns. */
 export async function readNetHistory(): Promise<{ entries: TripChange[]; isCut: boolean }> {
   const answer = await apiFetch(`/api/v1/fuel-cost/history?${query({ pageSize: MOST_HISTORY })}`);
   const data = await acceptedData<{ total?: unknown }>(answer, '变更记录加载失败');

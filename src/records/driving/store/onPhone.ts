@@ -11,7 +11,7 @@ import { fuelDatabase, openFuel, RECORD_COLUMNS, type RecordColumn } from './tab
 /** Trips of the offline edition. Each contains its change history; deleting one leaves a copy. */
 type Row = Record<RecordColumn, SqlValue> & { id: string };
 
-/** The fields that belong to business trips, as stored in a row. */
+/** Returns the fields that belong to business trips, as stored in a row. */
 const tripColumns = (record: Partial<FuelRecord>) => ({
   business_trip: record.business_trip ? 1 : 0,
   highway_mileage: numberOrNull(record.highway_mileage),
@@ -38,7 +38,7 @@ const rowOf = (record: FuelRecord, now = new Date().toISOString()) => ({
   change_history: record.change_history ? JSON.stringify(record.change_history) : null,
 });
 
-/** An unreadable history doesn't affect the rest of the record. */
+/** Converts a row to a trip, even if its history is unreadable. */
 const fromRow = (row: Row): FuelRecord =>
   ({
     ...row,
@@ -46,7 +46,7 @@ const fromRow = (row: Row): FuelRecord =>
     toll_photos: readStoredList(row.toll_photos) ?? [],
   }) as unknown as FuelRecord;
 
-/** Latest day first. The days only apply when both are given. */
+/** Returns the latest day first. The days only apply when both are given. */
 export async function readRecordsOnPhone(start?: string, end?: string): Promise<FuelRecord[]> {
   const days = start && end ? [start, end] : [];
   return readInPieces(

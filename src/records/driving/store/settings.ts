@@ -95,7 +95,10 @@ export async function resetFuelSettingsOnPhone(): Promise<void> {
 /** The settings as they were last saved in each month, by "YYYY-MM". */
 const snapshots = jsonRecord<Record<string, FuelSettings>>('@fuel_cost_monthly_snapshots');
 
-/** Months are in UTC. Errors are only logged, since the settings themselves are saved. */
+/**
+ * Stores the settings for the present month, in UTC. Errors are only logged, since the settings themselves
+ * are saved.
+ */
 export async function upsertFuelMonthlySnapshot(settings: FuelSettings): Promise<void> {
   const month = new Date().toISOString().slice(0, 7);
   await snapshots
@@ -103,7 +106,10 @@ export async function upsertFuelMonthlySnapshot(settings: FuelSettings): Promise
     .catch((error: unknown) => console.warn('[fuel] upsertFuelMonthlySnapshot failed:', error));
 }
 
-/** Those saved last up to the end of that month, else today's. Offered to features; none calls it. */
+/**
+ * Returns the settings saved last up to the end of that month, else today's. Offered to features; none calls
+ * it.
+ */
 export async function getFuelSettingsForMonth(month: string): Promise<FuelSettings> {
   const stored = await snapshots.read();
   const latest = Object.keys(stored)

@@ -31,7 +31,9 @@ export const clearCache = (name: string): Promise<void> =>
     .removeMany([dataKey(name), expiryKey(name)])
     .catch((error: unknown) => console.error('Failed to clear cache:', name, error));
 
-/** The answer of an address, or what it last answered. Offered to features; none calls it. */
+/**
+ * Returns the answer of an address, or the cached one after a failure. Offered to features; none calls it.
+ */
 export async function fetchWithCache<Data = unknown>(
   name: string,
   address: string,

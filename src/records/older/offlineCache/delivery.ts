@@ -80,7 +80,7 @@ async function deliverCustomer(customer: OfflineCustomer): Promise<void> {
   await keyValue.remove(`customer_visits_${customer.id}`).catch(note('remove customer visits'));
 }
 
-/** The backend doesn't accept check-ins. */
+/** Message for check-ins, which the backend doesn't accept. */
 const CHECKIN_FAILURE = '打卡处理异常: 服务器暂不接收打卡记录，记录仍保留在本机';
 
 /** Sends everything, one run at a time. Fails if the phone's storage can't be read. */

@@ -9,7 +9,7 @@ import { note, report } from './notes';
 
 interface Waiting {
   id: string;
-  /** On the backend already. */
+  /** The record is on the backend already. */
   synced?: boolean;
 }
 
@@ -27,7 +27,7 @@ export interface OfflineCheckin extends Waiting {
 }
 
 export interface OfflineVisit {
-  /** The customer it belongs to. */
+  /** The phone's id of the customer. */
   customer_local_id: string;
   [field: string]: unknown;
 }
@@ -86,7 +86,7 @@ export const customers = storedList<OfflineCustomer>('offline_customers', 'offli
 export const deletedCustomers = storedList<DeletedCustomer>('offline_deleted_customers', 'deleted customer');
 export const visits = storedList<OfflineVisit>('offline_visits', 'offline visit');
 
-/** For wipes. Fails if the records can't be removed. */
+/** Removes all these lists when the phone is wiped. Fails if that isn't possible. */
 export const removeOlderRecords = (): Promise<void> =>
   removeEntries(customers, deletedCustomers, visits, checkins);
 

@@ -22,7 +22,7 @@ export const ANY_TOKEN = `${OPEN}\\d+${CLOSE}`;
 
 export const CURRENT_TIME = /^datetime\s*\(/i;
 
-/** The UTC time as SQLite writes it. */
+/** Returns the UTC time as SQLite writes it. */
 export const currentTime = (): string => new Date().toISOString().replace('T', ' ').slice(0, 19);
 
 const boundValue = (parameter: unknown): Value => {
@@ -72,7 +72,7 @@ export class ClosedSql {
     return trimmed !== '' && Number.isFinite(number) ? number : this.sourceOf(trimmed);
   }
 
-  /** The values of an INSERT or an IN list. */
+  /** Returns the values of an INSERT or an IN list. */
   parseValues(list: string): Value[] {
     const parts = splitAtCommas(list);
     if (parts.at(-1) === '') parts.pop();

@@ -8,7 +8,7 @@ const valueOf = (row: Row, column: string): Value => row[column] ?? null;
 const readsAsNumber = (value: Value): boolean =>
   value !== null && String(value).trim() !== '' && !Number.isNaN(Number(value));
 
-/** A number equals text with the same number. */
+/** Compares like SQL, where a number equals text with the same number. */
 const isLooselyEqual = (one: Value, other: Value): boolean =>
   one === other ||
   (typeof one !== typeof other &&
@@ -35,7 +35,7 @@ const OPERATORS: Readonly<Record<string, (one: Value, other: Value) => boolean>>
   '=': isLooselyEqual,
 };
 
-/** "%" is any run of characters, "_" any one. */
+/** Converts a LIKE pattern, in which "%" is any run of characters and "_" any one. */
 function likePattern(pattern: string): RegExp {
   const source = pattern
     .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')

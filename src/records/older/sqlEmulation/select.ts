@@ -36,7 +36,7 @@ function projection(sql: ClosedSql, list: string): (row: Row) => Row {
   return (row) => Object.fromEntries(items.map(({ column, name }) => [name, row[column]]));
 }
 
-/** Null when the statement reads no table. */
+/** Returns null when the statement reads no table. */
 export function parseSelect(sql: ClosedSql): Selection | null {
   const [, list, table, rest] = SELECT.exec(sql.text) ?? [];
   if (list === undefined || table === undefined || rest === undefined) return null;

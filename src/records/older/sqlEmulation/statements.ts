@@ -5,13 +5,13 @@ import { newRow, parseCreateTable, type Row, type TableSchema, withColumn } from
 /** Where tables and their schemas are kept. */
 export interface TableStore {
   schemas: Readonly<Record<string, TableSchema>>;
-  /** Without a schema, the table is removed with its rows. */
+  /** Stores a table's schema. Without one, the table is removed with its rows. */
   setSchema(table: string, schema?: TableSchema): Promise<void>;
   getTableData(table: string): Promise<Row[]>;
   setTableData(table: string, rows: readonly Row[]): Promise<void>;
 }
 
-/** The columns that an INSERT names, with their values. */
+/** Returns the columns that an INSERT names, with their values. */
 export function parseInsert(sql: ClosedSql, columns: string, values: string): Row {
   const given = sql.parseValues(values);
   return Object.fromEntries(splitAtCommas(columns).map((column, index) => [column, given[index]]));

@@ -6,7 +6,7 @@ const NOW = { now: true } as const;
 export interface TableSchema {
   columns: string[];
   defaults: Record<string, Value | typeof NOW>;
-  /** Stored only: no key is enforced. */
+  /** Name of the key column. It is only stored: no key is enforced. */
   primaryKey: string;
 }
 
