@@ -81,6 +81,7 @@ it.each([
   expect(batches()).toHaveLength(1);
   company.faults.clear();
   await logDataExit(record(3));
-  await eventually(() => expect(waiting()).toEqual([]));
+  await flushDataExitAudit();
+  expect(waiting()).toEqual([]);
   expect(received()).toEqual([1, 2, 3]);
 });
