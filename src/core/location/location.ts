@@ -37,7 +37,7 @@ const PRESENT_MS = 60_000;
 /** Distance that a user can have driven before a cached position expires. */
 const DRIVEN_METRES = 10_000;
 /** So soon after an exact position, the user can't have driven to another customer and gone inside. */
-const BEHIND_DOOR_MS = 180_000;
+const STILL_INSIDE_MS = 180_000;
 /** After that time, a cell tower's position farther away than this shows that the user has left. */
 const NEAR_METRES = 1_000;
 /** Pause after a failure before the device is asked again. */
@@ -216,25 +216,27 @@ async function getNativeLocation(request: FixRequest): Promise<UserLocation> {
 
 /**
  * Tells whether the last exact position is better than the new one. Indoors the phone may only get the position
- * of a cell tower; then the user is probably still behind the door that was located last.
+ * of a cell tower; then the user is probably still where the last one was found.
  */
 function isStillAtLastPosition(
-  door: UserLocation | null,
-  { accuracy = 0, ...mast }: UserLocation,
-): door is UserLocation {
-  if (!door || door.isFallback || accuracy <= Math.max(ACCURATE_METRES, door.accuracy ?? 0)) return false;
-  const metres = distanceOf(mast, door);
+  last: UserLocation | null,
+  { accuracy = 0, ...tower }: UserLocation,
+): last is UserLocation {
+  if (!last || last.isFallback || accuracy <= Math.max(ACCURATE_METRES, last.accuracy ?? 0)) return false;
+  const metres = distanceOf(tower, last);
   // In the country a cell tower covers the next village too: the user may have driven there.
-  return metres <= reachOf(accuracy) && (metres <= NEAR_METRES || isFreshFix(door, BEHIND_DOOR_MS));
+  return metres <= reachOf(accuracy) && (metres <= NEAR_METRES || isFreshFix(last, STILL_INSIDE_MS));
 }
 
-/** Keeps a position from the last minute as it is. An older one may be off by as much as the tower allows. */
-const doorNear = (mast: UserLocation, door: UserLocation): UserLocation =>
-  door.reach ? { ...door, reach: reachOf(mast.accuracy) + distanceOf(mast, door) } : door;
+/**
+ * Returns the last position. Unless it is from the last minute, it may be off by as much as the tower allows.
+ */
+const confirmedBy = (tower: UserLocation, last: UserLocation): UserLocation =>
+  last.reach ? { ...last, reach: reachOf(tower.accuracy) + distanceOf(tower, last) } : last;
 
 async function announce(found: UserLocation): Promise<UserLocation> {
   const known = await freshCache();
-  const location = isStillAtLastPosition(known, found) ? doorNear(found, known) : found;
+  const location = isStillAtLastPosition(known, found) ? confirmedBy(found, known) : found;
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
   // Not saved again if unchanged: a new timestamp would make it look current at the next customer.

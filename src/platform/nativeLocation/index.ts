@@ -19,7 +19,7 @@ const fixOf = ({ coords: { latitude, longitude, accuracy } }: Position): Fix => 
  * Listens to Google's location service: satellites, cell towers and networks. Many phones sold in China lack
  * it.
  */
-const fused =
+const googleSource =
   (maxAge: number): FixSource =>
   (heard, failed) => {
     const hear = (position: Position | null) => void (position && heard(fixOf(position)));
@@ -37,7 +37,7 @@ const fused =
 Geolocation.setRNConfiguration({ skipPermissionRequests: true, locationProvider: 'android' });
 
 /** Listens to Android's own sources, satellites or networks, by requesting one position after another. */
-const own =
+const androidSource =
   (enableHighAccuracy: boolean, timeout: number, maxAge: number): FixSource =>
   (heard, failed) => {
     let stopped = false;
@@ -54,8 +54,8 @@ const own =
 export const nativeLocation: NativeLocation | null = {
   getCurrentPosition({ timeout, enableHighAccuracy, minAccuracy, forceRefresh }) {
     const maxAge = forceRefresh ? 0 : HELD_FOR_MS;
-    const sources = [fused(maxAge), own(false, timeout, maxAge)];
-    if (enableHighAccuracy) sources.push(own(true, timeout, maxAge));
+    const sources = [googleSource(maxAge), androidSource(false, timeout, maxAge)];
+    if (enableHighAccuracy) sources.push(androidSource(true, timeout, maxAge));
     return bestFix(sources, { timeout, minAccuracy });
   },
 };
