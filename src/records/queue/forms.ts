@@ -34,10 +34,10 @@ export type DuplicateCheck = () => Promise<((isLate: boolean) => Promise<boolean
 const UNFINISHED = '保存未完成，请打开后重新保存';
 
 /** Returns the question to ask, null if there is none, or 'late' if it isn't known in time. */
-async function questionOf(looking: ReturnType<DuplicateCheck>, waitMs: number) {
+async function questionOf(searching: ReturnType<DuplicateCheck>, waitMs: number) {
   const isLate = delay(Math.max(0, waitMs)).then(() => 'late' as const);
-  const ask = await Promise.race([looking, isLate]);
-  if (ask === 'late') void looking.then((question) => question?.(true));
+  const ask = await Promise.race([searching, isLate]);
+  if (ask === 'late') void searching.then((question) => question?.(true));
   return ask;
 }
 
@@ -46,9 +46,9 @@ async function questionOf(looking: ReturnType<DuplicateCheck>, waitMs: number) {
  * closes before that. If the customer were sent then, it would be found as its own duplicate. So this takes
  * the record's turn, which delays the sending, but not the form.
  */
-const endChecks = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promise<void> =>
+const endChecks = ({ key, id }: Save, searches: readonly Promise<unknown>[]): Promise<void> =>
   inRecordTurn(id, async () => {
-    await Promise.all(looks);
+    await Promise.all(searches);
     inDoubt.delete(key);
   });
 
@@ -56,7 +56,7 @@ const endChecks = ({ key, id }: Save, looks: readonly Promise<unknown>[]): Promi
  * Looks for duplicates and asks the user about them before a stored save is sent. Returns how long the form may
  * still wait, not counting the time the user took to answer. Returns null if the user has withdrawn the save.
  */
-async function settle(
+async function checkDuplicates(
   store: SaveStore,
   save: Save,
   duplicateChecks: readonly DuplicateCheck[],
@@ -64,16 +64,16 @@ async function settle(
 ): Promise<number | null> {
   const { key } = save;
   let endsAt = Date.now() + waitMs;
-  const looks: ReturnType<DuplicateCheck>[] = [];
+  const searches: ReturnType<DuplicateCheck>[] = [];
   inDoubt.add(key);
   try {
     for (const check of duplicateChecks) {
-      const looking = check().catch((error: unknown) => {
+      const searching = check().catch((error: unknown) => {
         console.warn('[pendingSync] Duplicate check failed:', error);
         return null;
       });
-      looks.push(looking);
-      const ask = await questionOf(looking, endsAt - Date.now());
+      searches.push(searching);
+      const ask = await questionOf(searching, endsAt - Date.now());
       if (!ask || ask === 'late') continue;
       const askedAt = Date.now();
       await store.rewrite(key, (stored) => ({ ...stored, refused: UNFINISHED }));
@@ -83,7 +83,7 @@ async function settle(
       endsAt += Date.now() - askedAt;
     }
   } finally {
-    void endChecks(save, looks);
+    void endChecks(save, searches);
   }
   return endsAt - Date.now();
 }
@@ -144,8 +144,8 @@ async function deliver(
 const unanswered = new Map<string, readonly Part[]>();
 
 /**
- * Stores saves and sends them. `duplicateChecks` are only possible for a single one. If the phone is too full to store
- * them, they are sent anyway: this then waits for the answer, and fails if there is none.
+ * Stores saves and sends them. `duplicateChecks` are only possible for a single one. If the phone is too full
+ * to store them, they are sent anyway: this then waits for the answer, and fails if there is none.
  */
 export async function storeAndSend(
   store: SaveStore,
@@ -154,7 +154,7 @@ export async function storeAndSend(
 ): Promise<Sent[]> {
   if (added.length === 0) return [];
   const began = Date.now();
-  const news = added.map((save) => {
+  const newSaves = added.map((save) => {
     const before = unanswered.get(save.parts[0]!.key) ?? [];
     const parts = save.parts.map((part) => {
       const sent = before.find((other) => isSamePart(other, part))?.data;
@@ -163,17 +163,17 @@ export async function storeAndSend(
     return { ...save, parts };
   });
   let problem: unknown;
-  const saves: readonly Save[] = await store.add(news).catch((error: unknown) => {
+  const saves: readonly Save[] = await store.add(newSaves).catch((error: unknown) => {
     problem = error ?? new Error('not stored');
-    return store.addUnstored(news);
+    return store.addUnstored(newSaves);
   });
   const left = FORM_WAIT_MS - (Date.now() - began);
   // After a first attempt without an answer, the customer would be found as its own duplicate.
   const open = unanswered.has(saves[0]!.key) ? [] : duplicateChecks;
-  const settled = open.length === 0 ? left : await settle(store, saves[0]!, open, left);
-  if (settled === null) return [{ isWaiting: false, failures: [], isTakenBack: true }];
-  const sent = await deliver(store, saves, problem ? Infinity : settled);
-  for (const { parts } of news) unanswered.delete(parts[0]!.key);
+  const remainingMs = open.length === 0 ? left : await checkDuplicates(store, saves[0]!, open, left);
+  if (remainingMs === null) return [{ isWaiting: false, failures: [], isTakenBack: true }];
+  const sent = await deliver(store, saves, problem ? Infinity : remainingMs);
+  for (const { parts } of newSaves) unanswered.delete(parts[0]!.key);
   if (!problem) return sent;
   const [lost] = sent.filter((_, index) => store.dropUnstored(saves[index]!.key));
   if (!lost) return sent;

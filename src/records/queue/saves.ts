@@ -31,7 +31,7 @@ export interface Part {
   before?: Body;
   /** For a change: a colleague has changed its fields since, and the user was told. */
   isConflict?: boolean;
-  /** The user has deleted it since, but it may have arrived. */
+  /** The user has deleted what this part creates, but it may have arrived. */
   isUndone?: boolean;
   /** The key of the part that this one depends on: a visit's pictures are dropped with the visit. */
   after?: string;

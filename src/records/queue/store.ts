@@ -40,7 +40,8 @@ export function saveStore({ tag, ...options }: StoreOptions) {
 
   async function writing(write: () => Promise<void>): Promise<void> {
     try {
-      // Without the ids, a follow-up deleted right after the start would count as never sent, and stay on the backend.
+      // Without the ids, a follow-up deleted right after the start would count as never sent, and stay on the
+      // backend.
       await Promise.all([preparePiiKey(), recordIdsRead()]);
       await write();
     } catch (error) {
@@ -93,8 +94,8 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     list,
 
     /**
-     * Like `list`, but fails if the storage can't be read. A merge that took that for an empty queue would
-     * leave visits behind.
+     * Like `list`, but fails if the storage can't be read. A merge that found an empty queue then would leave
+     * visits behind.
      */
     listStrict: listBy(stored.readStrict),
 
@@ -145,7 +146,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       return saves;
     },
 
-    /** Ends that attempt. Returns whether part of the save got no answer. */
+    /** Ends the attempt of `addUnstored`. Returns whether part of the save got no answer. */
     dropUnstored: (saveKey: string): boolean => unstored.delete(saveKey),
 
     rewrite,

@@ -46,7 +46,7 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
       ? stored.map((save) => (isOlder(save) ? fromOlder(save) : save))
       : (stored as Save[]);
 
-  const laidOver = (saves: Save[], answered: readonly Answered[]): Save[] => {
+  const updated = (saves: Save[], answered: readonly Answered[]): Save[] => {
     if (answered.length === 0) return saves;
     const left = new Map(answered);
     return saves.flatMap((save) => left.get(save.key) ?? [save]);
@@ -58,7 +58,7 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
    */
   const readBy = (readAnswers: () => Promise<Answered[]>, read: () => Promise<Stored>) => async () => {
     const answered = await readAnswers();
-    return laidOver(asSaves(await read()), answered);
+    return updated(asSaves(await read()), answered);
   };
 
   /** Changes the queue with at most one write, which also stores new ids from the backend. */
@@ -109,7 +109,7 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
     async readInTurn(): Promise<Save[]> {
       let saves: Save[] = [];
       await changeBy((stored, answered) => {
-        saves = laidOver(stored, answered);
+        saves = updated(stored, answered);
         return null;
       }, []);
       return saves;
@@ -118,7 +118,7 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
     /** Writes nothing if `work` changes no save. */
     change: (work: (saves: Save[]) => Save[] | Promise<Save[]>): Promise<void> =>
       changeBy(async (stored, answered) => {
-        const before = laidOver(stored, answered);
+        const before = updated(stored, answered);
         const after = withoutReplaced(await work(before));
         const isSame = after.length === before.length && after.every((save, at) => save === before[at]);
         return isSame ? null : { all: after };
@@ -147,6 +147,6 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
      * this when a run has ended.
      */
     tidy: (): Promise<void> =>
-      changeBy((stored, answered) => (answered.length > 0 ? { all: laidOver(stored, answered) } : null), []),
+      changeBy((stored, answered) => (answered.length > 0 ? { all: updated(stored, answered) } : null), []),
   };
 }
