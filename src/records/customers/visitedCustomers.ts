@@ -58,12 +58,12 @@ export async function saveVisitedCustomer(
   options: SaveOptions = {},
 ): Promise<VisitedCustomer | null> {
   if ((await getAppMode()) === 'offline') {
-    const asked = await settleOnPhone(options.duplicateChecks);
+    const asked = await askAboutDuplicates(options.duplicateChecks);
     const original = id === null ? null : await originalOf(id);
     const saved = asked && (await saveOnPhone(original ?? id, { ...fields, ...asked }, visits));
     if (!saved) return null;
     const parts = original ? await withFollowing(id!, saved.customer, options.parts) : options.parts;
-    const done = await doOnPhone(saved.customer.id, parts);
+    const done = await runParts(saved.customer.id, parts);
     // Last, because the draft's files would be lost if the app ended before they are saved.
     if (original) await dropDraft(id!, saved.customer);
     return { ...saved, ...done };
@@ -111,7 +111,7 @@ const originalOf = async (id: string): Promise<string | null> =>
  * Asks the user about possible duplicates. Returns the fields that record the answer, or null if the user
  * decides against the new customer.
  */
-async function settleOnPhone(
+async function askAboutDuplicates(
   duplicateChecks: CustomerSaveRequest['duplicateChecks'] = [],
 ): Promise<CustomerFields | null> {
   let isAsked = false;
@@ -124,7 +124,7 @@ async function settleOnPhone(
 }
 
 /** Runs the parts at once, as there is no queue offline. If one fails, the others still run. */
-async function doOnPhone(customerId: string, parts: readonly Part[] = []): Promise<SavedWith> {
+async function runParts(customerId: string, parts: readonly Part[] = []): Promise<SavedWith> {
   const failures: PartFailure[] = [];
   for (const part of parts) {
     await kindOf(part)
@@ -146,13 +146,13 @@ async function settleInOrder<Item>(items: readonly Item[], work: (item: Item) =>
  * Ids of stored visits by the id that their form gave them. Saving the same form again then changes the stored
  * visit.
  */
-const placeOf = new Map<unknown, string>();
+const storedIds = new Map<unknown, string>();
 
 /**
  * Gives each visit the id of the stored one that it replaces, if there is one. Stored visits are read without
  * their pictures, of which only the number is needed.
  */
-async function inTheirPlaces(
+async function withStoredIds(
   visits: readonly VisitFields[],
   stored: readonly Visit[],
 ): Promise<VisitFields[]> {
@@ -164,10 +164,10 @@ async function inTheirPlaces(
   }));
   const madeUp = madeUpFor(known, visits);
   return visits.map((visit, index) => {
-    const before = known.find((one) => one.id === placeOf.get(visit.id) && !isMadeUp(one));
+    const before = known.find((one) => one.id === storedIds.get(visit.id) && !isMadeUp(one));
     const id = before?.id ?? madeUp[index];
     if (!id) return visit;
-    if (visit.id) placeOf.set(visit.id, id);
+    if (visit.id) storedIds.set(visit.id, id);
     return { ...visit, id };
   });
 }
@@ -185,8 +185,8 @@ function saveOnPhone(
     const earlier = made ? [] : await storedVisits(id).catch(() => null);
     // Lists are sorted by time. Visits that are saved together would have no fixed order without different
     // times.
-    const placed = await inTheirPlaces(visits, earlier ?? []).catch(() => visits);
-    const entries = placed.map((visit, index) => entryOf(id, visit, new Date(now + index).toISOString()));
+    const identified = await withStoredIds(visits, earlier ?? []).catch(() => visits);
+    const entries = identified.map((visit, index) => entryOf(id, visit, new Date(now + index).toISOString()));
     const after = (customer: Customer, added: readonly Visit[]) =>
       earlier && added.length > 0 ? visited(customer, earlier, added) : customer;
     const saved = { customer: made };
@@ -241,14 +241,14 @@ export async function saveVisit(
   options: SaveOptions = {},
 ): Promise<(SavedWith & { id: string }) | null> {
   if ((await getAppMode()) === 'offline') {
-    const [added] = visitId ? [] : await inTheirPlaces([visit], await storedVisits(customerId));
+    const [added] = visitId ? [] : await withStoredIds([visit], await storedVisits(customerId));
     const id = visitId ?? (await addVisitOnPhone(customerId, added!, changes));
     if (visitId) {
       if (!(await updateVisitOnPhone(visitId, visit))) return null;
       const isChanged = Object.keys(changes).length > 0;
       if (isChanged && !(await patchCustomerFields(customerId, changes))) throw new Error('未找到该客户数据');
     }
-    return { id, ...(await doOnPhone(customerId, options.parts)) };
+    return { id, ...(await runParts(customerId, options.parts)) };
   }
   if (!visitId) {
     const request = { id: customerId, fields: changes, visits: [visit], isVisitFirst: true, ...options };

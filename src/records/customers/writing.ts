@@ -24,7 +24,9 @@ import { isLocalOnlyId, isUnsentId } from './onPhone/origin';
 import { readLocalCustomersRaw } from './onPhone/storedList';
 import { removeVisitListsOf } from './onPhone/visitStores';
 
-/** Answers the stored customer with its new id. Offered to features; these call `saveVisitedCustomer`. */
+/**
+ * Returns the stored customer with its new id. Offered to features, which call `saveVisitedCustomer` instead.
+ */
 export const addLocalCustomer = async (customer: CustomerFields): Promise<Customer> =>
   (await getAppMode()) === 'offline'
     ? (await addOnPhone([customer]))[0]!

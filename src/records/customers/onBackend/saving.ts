@@ -175,9 +175,9 @@ async function resendWithChanges(made: Save, request: CustomerSaveRequest): Prom
   const result = await sendAgain(pendingCustomers, made.key, changed, isChange, options).catch(
     async (refusal: unknown) => {
       // The form is still open. When it is saved again, it sends the same visit again.
-      const pressed = new Set([...visitIds, ...(request.parts ?? []).map(({ key }) => key)]);
-      const isPressed = ({ key, after = '' }: Part) => pressed.has(key) || pressed.has(after);
-      if (request.isCorrection) await pendingCustomers.changeParts((part) => (isPressed(part) ? [] : part));
+      const sentKeys = new Set([...visitIds, ...(request.parts ?? []).map(({ key }) => key)]);
+      const isSent = ({ key, after = '' }: Part) => sentKeys.has(key) || sentKeys.has(after);
+      if (request.isCorrection) await pendingCustomers.changeParts((part) => (isSent(part) ? [] : part));
       throw refusal;
     },
   );

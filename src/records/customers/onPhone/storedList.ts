@@ -52,7 +52,7 @@ let migrated = false;
  * Fields that were decrypted for the first rows on the screen. Reading the whole list afterwards uses them
  * again.
  */
-const opening = fieldMemory();
+const firstRowsMemory = fieldMemory();
 /** The parsed text of a list that isn't decrypted yet. */
 let parsed: { text: string; rows: ReturnType<typeof parseRows> } | null = null;
 
@@ -63,7 +63,7 @@ export function dropCustomersCopy(): void {
 registerMemoryCache(() => {
   known = null;
   parsed = null;
-  opening.clear();
+  firstRowsMemory.clear();
   dropCustomersCopy();
 });
 
@@ -91,7 +91,7 @@ function readText(): Promise<string | null> {
 async function firstText(): Promise<string> {
   const pictures = new PictureExtractor();
   const pieces: string[] = [];
-  await keyValue.readChunks(KEY, async (stretch) => void pieces.push(await pictures.take(stretch)));
+  await keyValue.readChunks(KEY, async (piece) => void pieces.push(await pictures.take(piece)));
   const text = [...pieces, pictures.rest()].join('');
   if (pictures.count === 0) return text;
   try {
@@ -112,14 +112,14 @@ async function readList(): Promise<StoredList> {
   const list: StoredList = { text, customers: [], places: new Map(), plain: 0 };
   const rows = rowsOf(text);
   const sealed = rows.map(({ row }) => row as Customer);
-  list.customers = await decryptList(sealed, opening);
+  list.customers = await decryptList(sealed, firstRowsMemory);
   rows.forEach(({ row, place }, index) => {
     if (hasPlainFields(row)) list.plain++;
     else if (place) list.places.set(list.customers[index]!, place);
   });
   known = list;
   parsed = null;
-  opening.clear();
+  firstRowsMemory.clear();
   return list;
 }
 
@@ -136,7 +136,7 @@ function rowsOf(text: string): ReturnType<typeof parseRows> {
  * Prepares a list for writing. Customers that haven't changed are neither encrypted nor converted to JSON
  * again.
  */
-async function listOf(customers: readonly Customer[]): Promise<StoredList> {
+async function encodedList(customers: readonly Customer[]): Promise<StoredList> {
   const { text = '', places = new Map<Customer, Place>() } = known ?? {};
   // Copied, since the caller may go on modifying the record. One from an older backup may contain pictures.
   const pictures = new PictureExtractor();
@@ -180,7 +180,7 @@ function withSealed(customer: Customer, before: Customer, beforeText: string): C
 }
 
 async function writeList(customers: readonly Customer[]): Promise<void> {
-  const list = await listOf(customers);
+  const list = await encodedList(customers);
   try {
     await writeText(list.text);
   } catch (error) {
@@ -221,7 +221,7 @@ interface CustomerOutlines {
    * modify them.
    */
   outlines: Customer[];
-  /** Returns one of them with its personal data. */
+  /** Returns an outline with its personal data. */
   complete(outline: Customer): Customer;
   /**
    * Like `complete`, for searches: a field is only decrypted when it is read, and only if it has at least
@@ -248,14 +248,14 @@ export async function readCustomerOutlines(wanted?: Wanted): Promise<CustomerOut
   return {
     outlines: [...stored.keys()],
     complete(outline) {
-      const whole = withoutSealed(decryptRecord(stored.get(outline) ?? outline, opening));
+      const whole = withoutSealed(decryptRecord(stored.get(outline) ?? outline, firstRowsMemory));
       return { ...outline, ...Object.fromEntries(PERSONAL_NAMES.map((field) => [field, whole[field]])) };
     },
     glance(outline, least) {
       const row = stored.get(outline);
       if (!row) return outline;
       const readable = (field: string) => {
-        const value = decryptRecordField(row, field, opening, least);
+        const value = decryptRecordField(row, field, firstRowsMemory, least);
         return isEncrypted(value) ? '' : value;
       };
       return new Proxy(outline, {
@@ -345,7 +345,7 @@ async function migrate({ customers, plain }: StoredList): Promise<number> {
   migrated = true;
   if (plain === 0) return 0;
   try {
-    const list = await listOf(customers);
+    const list = await encodedList(customers);
     await keyValue.set(KEY, list.text);
     known = list;
     return plain;
