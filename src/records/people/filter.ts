@@ -4,7 +4,10 @@ import { jsonEntry } from '@/core/storage/jsonEntry';
 import { type Fields, firstTruthy } from '@/records/base/fields';
 import type { IconName } from '@/ui/basics/Icon';
 
-/** Whose records the lists show. There is one choice for the whole app; each list applies it to its own records. */
+/**
+ * Whose records the lists show. There is one choice for the whole app; each list applies it to its own
+ * records.
+ */
 export interface CreatorFilter {
   /** The first of `selectedCreators`. */
   selectedCreator: string | null;

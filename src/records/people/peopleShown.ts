@@ -22,15 +22,16 @@ const MAKER = [
   ...['user_name', 'userName', 'operator'],
 ];
 
-type Place = Omit<Membership, 'id'>;
-type PersonTest = (id: string, placeOf: (id: string) => Place) => boolean;
+/** A person's group and team. */
+type Units = Omit<Membership, 'id'>;
+type PersonTest = (id: string, unitsOf: (id: string) => Units) => boolean;
 
 /** Returns null when everybody the account may see is included. */
 function personTest({ choice, me }: People, idOf: (name: string) => string): PersonTest | null {
   const isMe: PersonTest = (id) => id === me.id;
-  const within = (unit: keyof Place, ids: readonly string[]): PersonTest => {
+  const within = (unit: keyof Units, ids: readonly string[]): PersonTest => {
     const wanted = ids.filter(Boolean);
-    return wanted.length > 0 ? (id, placeOf) => wanted.includes(placeOf(id)[unit]) : isMe;
+    return wanted.length > 0 ? (id, unitsOf) => wanted.includes(unitsOf(id)[unit]) : isMe;
   };
   switch (choice.scope) {
     case 'self':
@@ -68,8 +69,8 @@ export class PeopleShown {
     );
     this.ids = new Map([...named, [UNNAMED_USER, me.id], [me.name, me.id]]);
     const isByUnit = ['group', 'team_view', 'group_view'].includes(String(choice.scope));
-    const told = isByUnit ? [members.groups, members.teams] : pickedCreators(choice).map(this.idOf);
-    this.key = JSON.stringify([choice, me, told]);
+    const lookedUp = isByUnit ? [members.groups, members.teams] : pickedCreators(choice).map(this.idOf);
+    this.key = JSON.stringify([choice, me, lookedUp]);
     this.makerFields = me.isNetwork ? [...MAKER_ID, ...MAKER] : MAKER;
     this.isShown = personTest(people, this.idOf);
   }
@@ -102,7 +103,7 @@ export class PeopleShown {
 
   /** Returns whether a customer or lead is shown. */
   readonly isOwnerShown = (record: object): boolean =>
-    this.isShown === null || this.isShown(this.ownerOf(record), (id) => this.placeOf(id, record));
+    this.isShown === null || this.isShown(this.ownerOf(record), (id) => this.unitsOf(id, record));
 
   /**
    * Returns whether a visit, follow-up, reminder, photo or trip is shown. `about` is its customer or lead.
@@ -111,7 +112,7 @@ export class PeopleShown {
     if (this.isShown === null) return true;
     const maker = this.personIn(record, this.makerFields);
     if (!maker && about) return this.isOwnerShown(about);
-    return this.isShown(maker || this.people.me.id, (id) => this.placeOf(id, {}));
+    return this.isShown(maker || this.people.me.id, (id) => this.unitsOf(id, {}));
   };
 
   private readonly idOf = (name: string): string => this.ids.get(name) ?? name;
@@ -122,7 +123,7 @@ export class PeopleShown {
   }
 
   /** Returns a person's current group and team; for an unknown person, those stored in the record. */
-  private placeOf(id: string, record: object): Place {
+  private unitsOf(id: string, record: object): Units {
     const { me, members } = this.people;
     if (id === me.id) return me;
     const [groupId = '', teamId = ''] = [lookUp(members.groups, id), lookUp(members.teams, id)];
