@@ -2,8 +2,8 @@ import { storeDatabase, type TableDefinition } from '@/core/storage/database';
 import type { SqliteDatabase } from '@/platform/sqlite/types';
 
 /**
- * The database of an older design. Nothing writes to it any more, but phones that have been in use for long may still
- * hold records in it, so it takes part in every wipe.
+ * The database of an older design. Nothing writes to it any more, but phones that have been in use for long
+ * may still hold records in it, so it takes part in every wipe.
  */
 const FILE = 'offline_crm.db';
 

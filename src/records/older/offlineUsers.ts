@@ -4,9 +4,9 @@ import { keyValue } from '@/platform/keyValue';
 import * as older from './offlineCache/stores';
 
 /**
- * The people known on this phone, who of them is at work, and plain lists of customers and visits from the offline
- * edition's beginnings. Other modules keep their own view of the last two; all write in the turn of the key. Offered to
- * features whole; these only ask who is known.
+ * The people known on this phone, who of them is signed in, and plain lists of customers and visits from the
+ * first versions of the offline edition. `offlineCache` reads these lists, too. Features only ask who is
+ * known. The rest is offered to them; none calls it.
  */
 
 export interface OfflineUser {

@@ -9,7 +9,10 @@ import { type FuelRecord, readFuelRecords, saveFuelRecords } from '@/records/dri
 import { readLocalOutcallCustomers, saveLocalOutcallCustomers } from '@/records/leads';
 import { readReminders, type Reminder, saveReminders } from '@/records/reminders';
 
-/** Chosen kinds of records as one plain object, and the way back to the phone. Offered to features; none takes it. */
+/**
+ * Copies chosen kinds of records into one plain object, and back to the phone. Offered to features; none
+ * calls it.
+ */
 interface Lists {
   customers: Customer[];
   /** Telephone leads. */

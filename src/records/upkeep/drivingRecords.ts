@@ -4,8 +4,8 @@ import { definedFields } from '@/records/base/fields';
 import { resolveOperatorName } from '@/records/base/operatorNames';
 
 /**
- * Trips with start, end and a history of changes. Only backups carry them; the costs that users enter are others.
- * Offered to features whole; these only read and replace them.
+ * Trips with start, end and a history of changes, which only backups contain. The trips that users enter are
+ * in `records/driving`. Backups read and replace these lists. The rest is offered to features; none calls it.
  */
 export interface DrivingRecord {
   id: string;

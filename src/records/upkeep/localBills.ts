@@ -3,8 +3,8 @@ import { jsonList } from '@/core/storage/jsonEntry';
 import { timeOf } from '@/records/base/times';
 
 /**
- * A list of bills that only backups carry. Those that users attach to customers are customer files. Offered to features
- * whole; these only read and replace it.
+ * A list of bills that only backups contain; those that users attach to customers are customer files. Backups
+ * read and replace the whole list. The rest is offered to features; none calls it.
  */
 export interface LocalBill {
   id: string;

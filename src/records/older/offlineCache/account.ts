@@ -3,7 +3,10 @@ import { secureGet, secureRemove, secureSet } from '@/core/storage/secureStore';
 
 import { note } from './notes';
 
-/** The sign-in of an older version. Offered to features, which only read its token. */
+/**
+ * The sign-in of an older version, of which only the token is read. The rest is offered to features; none
+ * calls it.
+ */
 
 export const saveUserInfo = (user: object): Promise<void> =>
   olderUserInfo.write(JSON.stringify(user)).catch(note('save user info'));

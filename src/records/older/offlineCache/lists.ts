@@ -13,7 +13,7 @@ import {
   visits,
 } from './stores';
 
-/** The older lists. Offered to features whole; these only read the customers. */
+/** The older lists. Features only read the customers. The rest is offered to them; none calls it. */
 
 export const generateLocalId = (): string => makeId('local', 7);
 

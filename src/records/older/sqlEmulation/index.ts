@@ -10,9 +10,9 @@ const PREFIX = 'sqlitedb:';
 const SCHEMAS_KEY = `${PREFIX}_schemas`;
 
 /**
- * The few statements of the older offline database, with each table as one list in the key-value store. Offered to a
- * build for a platform without SQLite; there is none. There are no transactions, keys or joins, and what is not
- * understood changes nothing. Callers run their statements one after the other.
+ * Runs the few statements of the older offline database, with each table as one list in the key-value store.
+ * Meant for a platform without SQLite, so nothing calls it at present. There are no transactions, keys or
+ * joins, and an unsupported statement changes nothing. Callers run their statements one after the other.
  */
 export class WebSQLiteDatabase implements TableStore {
   schemas: Record<string, TableSchema> = {};
