@@ -185,8 +185,8 @@ export const getCustomerContracts = async (customerId: string): Promise<Customer
   (await readShownFiles(customerId, 'contract')) ?? [];
 
 /**
- * Addresses of the photos that the backend holds as files of the customer; none when it does not answer. Offered to
- * features; none calls it.
+ * Returns the addresses of the photos that the backend has as files of the customer; none when it doesn't
+ * answer. Offered to features; none calls it.
  */
 export async function fetchCustomerSitePhotos(customerId: string): Promise<string[]> {
   if (await isOnPhoneOnly(customerId)) return [];
@@ -201,7 +201,7 @@ const namesOf = (files: readonly CustomerFile[]): string =>
 interface FileChange {
   kind: ListKind;
   files: readonly CustomerFile[];
-  /** Ids. */
+  /** Ids of the removed files. */
   removed?: readonly string[];
 }
 
@@ -295,7 +295,10 @@ export async function changeCustomerFiles(
   return { isWaiting: false };
 }
 
-/** Takes a bill, contract or photo off the backend; tells whether it is gone. Offered to features; none calls it. */
+/**
+ * Deletes a bill, contract or photo on the backend; tells whether it is gone. Offered to features; none calls
+ * it.
+ */
 export async function deleteCustomerFile(fileId: string): Promise<boolean> {
   if ((await getAppMode()) === 'offline') return false;
   try {

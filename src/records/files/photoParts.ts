@@ -58,7 +58,7 @@ const areUploaded = ({ enabled, sitePhoto }: UploadSwitches) => enabled && siteP
  * Uploads a picture if the backend accepts it, otherwise returns null. The setting for this may have changed
  * since it was read.
  */
-async function uploadedWhere(
+async function uploadIfAccepted(
   isOn: (switches: UploadSwitches) => boolean,
   upload: () => Promise<string>,
 ): Promise<string | null> {
@@ -98,9 +98,9 @@ registerPart(SITE_PHOTOS_PART, {
     for (const address of addresses) {
       await check();
       const upload = () => uploadSitePhoto(id, address, mayBeDone);
-      const there = isRemoteAddress(address) ? address : await uploadedWhere(areUploaded, upload);
-      if (there === null) throw new StaysHereError('uploads are switched off');
-      stored.push(there);
+      const remote = isRemoteAddress(address) ? address : await uploadIfAccepted(areUploaded, upload);
+      if (remote === null) throw new StaysHereError('uploads are switched off');
+      stored.push(remote);
     }
     await check();
     const present = readSitePhotoEntries((await getNetCustomer(id)).sitePhotos);
@@ -204,7 +204,7 @@ registerPart(VISIT_PICTURES_PART, {
 async function storedPicture(address: string): Promise<string> {
   if (isRemoteAddress(address)) return address;
   const upload = () => uploadedImage(address);
-  return (await uploadedWhere(({ enabled }) => enabled, upload)) ?? ensurePersistentUri(address);
+  return (await uploadIfAccepted(({ enabled }) => enabled, upload)) ?? ensurePersistentUri(address);
 }
 
 async function uploadedImage(address: string): Promise<string> {

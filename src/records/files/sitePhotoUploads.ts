@@ -32,8 +32,8 @@ export async function uploadSitePhoto(
 }
 
 /**
- * Uploads what the list holds of the phone, and answers it as it is to be stored: what was not uploaded stays there.
- * Offered to features; none calls it.
+ * Uploads the photos that are only on the phone, and returns the list to store. What couldn't be uploaded
+ * keeps its address on the phone. Offered to features; none calls it.
  */
 export async function uploadSitePhotosToServer(
   customerId: string,

@@ -74,8 +74,8 @@ interface PhotoListing {
 }
 
 /**
- * Colleagues may have taken photos with this phone. These are only listed when the backend shows them to the
- * user.
+ * Combines the phone's photos with the backend's. Those that colleagues have taken with this phone are only
+ * listed when the backend shows them to the user.
  */
 async function joined(
   onPhone: readonly PhotoRecord[],

@@ -29,7 +29,8 @@ type Moments = Awaited<ReturnType<typeof readEventMoments>>;
 type OwnEvents = Awaited<ReturnType<typeof readOwnEvents>>;
 
 /**
- * `events` must have been read before the reminders; otherwise a reminder added in between would seem deleted.
+ * Updates the calendar events of reminders. `events` must have been read before the reminders; otherwise a
+ * reminder added in between would seem deleted.
  */
 async function checkReminders(
   reminders: readonly Reminder[],

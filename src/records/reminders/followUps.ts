@@ -57,11 +57,11 @@ export async function followUpStates(
     const eve = toLocalDateKey(addDaysLocal(day, -1));
     const id = String(customer.id);
     const own = visitsOf.get(id) ?? [];
-    const all = own.filter((visit) => visitDateOf(visit) >= eve);
+    const recent = own.filter((visit) => visitDateOf(visit) >= eve);
     const planning = own.filter((visit) => hasPlanned(visit, day));
     const plannedAt = Math.max(arrangedAt(customer) - SAVING_MS, ...planning.map(visitMoment));
     return (
-      all.some((visit) => settlesFollowUp(visit, day) && visitMoment(visit) >= plannedAt) ||
+      recent.some((visit) => settlesFollowUp(visit, day) && visitMoment(visit) >= plannedAt) ||
       (completedOf.get(id) ?? []).some(
         ({ appointment_date, updated_at, created_at }) =>
           dayIn(appointment_date) === day && !(stampOf(updated_at || created_at) < plannedAt),

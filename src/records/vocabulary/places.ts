@@ -13,11 +13,12 @@ export const STATS_REGIONS = [...NAMED_REGIONS, ELSEWHERE] as const;
 export type StatsRegion = (typeof STATS_REGIONS)[number];
 
 const words = (text: string) => text.trim().split(/\s+/);
-const run = (region: StatsRegion, places: string) => words(places).map((place) => [place, region] as const);
+const inRegion = (region: StatsRegion, places: string) =>
+  words(places).map((place) => [place, region] as const);
 
 /** Places with their region. The first that matches wins, so the order counts. */
 export const STATS_REGION_TABLE: readonly (readonly [place: string, region: StatsRegion])[] = [
-  ...run(
+  ...inRegion(
     ELSEWHERE,
     `乌鲁木齐 乌鲁木齐市 乌鲁木齐县 昌吉 昌吉市 阜康市 呼图壁县 玛纳斯县 奇台县 吉木萨尔县 木垒县
      伊犁 伊宁 伊宁市 奎屯市 霍尔果斯市 察布查尔 霍城县 巩留县 新源县 昭苏县 特克斯县 尼勒克县
@@ -25,19 +26,19 @@ export const STATS_REGION_TABLE: readonly (readonly [place: string, region: Stat
      阿勒泰 阿勒泰市 布尔津县 富蕴县 福海县 哈巴河县 青河县 吉木乃县 博州 博乐 博乐市 阿拉山口市 精河县 温泉县
      吐鲁番 吐鲁番市 鄯善县 托克逊县 哈密 哈密市 巴里坤县 伊吾县`,
   ),
-  ...run(
+  ...inRegion(
     '巴音郭楞蒙古自治州',
     '巴州 巴音郭楞 巴音郭楞蒙古自治州 库尔勒 库尔勒市 焉耆县 和静县 和硕县 博湖县 轮台县 尉犁县 若羌县 且末县',
   ),
-  ...run(ELSEWHERE, '阿拉尔 阿拉尔市 图木舒克 图木舒克市'),
-  ...run(
+  ...inRegion(ELSEWHERE, '阿拉尔 阿拉尔市 图木舒克 图木舒克市'),
+  ...inRegion(
     '喀什地区',
     `喀什 喀什市 疏勒县 疏附县 伽师县 巴楚县 莎车县 麦盖提县 岳普湖县 塔什库尔干 塔什库尔干塔吉克自治县
      英吉沙县 泽普县 叶城县`,
   ),
-  ...run('克州', '克州 阿图什 阿图什市 阿克陶县 阿合奇县 乌恰县'),
-  ...run('和田地区', '和田 和田市 和田县 墨玉县 皮山县 洛浦县 策勒县 于田县 民丰县'),
-  ...run('阿克苏地区', '阿克苏 阿克苏市 温宿县 库车市 沙雅县 新和县 拜城县 乌什县 阿瓦提县 柯坪县'),
+  ...inRegion('克州', '克州 阿图什 阿图什市 阿克陶县 阿合奇县 乌恰县'),
+  ...inRegion('和田地区', '和田 和田市 和田县 墨玉县 皮山县 洛浦县 策勒县 于田县 民丰县'),
+  ...inRegion('阿克苏地区', '阿克苏 阿克苏市 温宿县 库车市 沙雅县 新和县 拜城县 乌什县 阿瓦提县 柯坪县'),
 ];
 
 const CITY_STEMS = words(`
