@@ -5,7 +5,9 @@ import { importX } from 'eslint-plugin-import-x';
 /** From top to bottom. Each layer may import only from those below it. */
 const layers = ['app', 'features', 'records', 'core', 'ui', 'platform'];
 
-/** The modules of each layer, also from top to bottom, which rules out circular imports. Add new modules here. */
+/**
+ * The modules of each layer, also from top to bottom, which rules out circular imports. Add new modules here.
+ */
 const modules = {
   features:
     'root settings team backup driving statistics leads customers reminders photos maps lookup accounts',

@@ -1,4 +1,6 @@
-/** Draws the icons and the start picture into `assets/`. Run it after changing the mark or the colours below. */
+/**
+ * Draws the icons and the start picture into `assets/`. Run it after changing the mark or the colours below.
+ */
 import fs from 'node:fs';
 
 import { chromium } from '@playwright/test';

@@ -1,4 +1,7 @@
-/** `npm start`: installs and builds what has changed, then serves the browser app and the services it talks to. */
+/**
+ * `npm start`: installs and builds what has changed, then serves the browser app and the services it talks
+ * to.
+ */
 import { ensureWebBuild, webFolder } from './lib/builds.mjs';
 import { ensurePackages } from './lib/project.mjs';
 import { freePort, liveTogether, startServices } from './lib/services.mjs';

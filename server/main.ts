@@ -5,8 +5,8 @@ import { createOutside } from './outside';
 import { limitRequestRate, PAGE_SETTINGS } from './outside/mapPlatform';
 
 /**
- * The services the app talks to, for development and demonstration: `npx tsx server/main.ts`. Data stay in `.data`
- * between starts; delete the folder to begin anew.
+ * The services the app talks to, for development and demonstration: `npx tsx server/main.ts`. Data stay in
+ * `.data` between starts; delete the folder to begin anew.
  */
 const folder = path.resolve('.data');
 

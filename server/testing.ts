@@ -24,7 +24,9 @@ interface Fault {
   act: () => Interference | Promise<void>;
 }
 
-/** Makes requests go wrong on their way. Each operation lasts for `times` matching requests, or until `clear`. */
+/**
+ * Makes requests go wrong on their way. Each operation lasts for `times` matching requests, or until `clear`.
+ */
 class Faults {
   private list: Fault[] = [];
 

@@ -1,4 +1,7 @@
-/** Paths, programs and packages of the project. Uses only Node.js's own modules: it runs before any installation. */
+/**
+ * Paths, programs and packages of the project. Uses only Node.js's own modules: it runs before any
+ * installation.
+ */
 import { spawn } from 'node:child_process';
 import fs from 'node:fs';
 import path from 'node:path';

@@ -33,7 +33,8 @@ const accepts = (port) =>
   });
 
 /**
- * Starts the company's and the outside services on the wanted ports or the next free ones, and waits until both answer.
+ * Starts the company's and the outside services on the wanted ports or the next free ones, and waits until
+ * both answer.
  */
 export async function startServices() {
   const companyPort = await freePort(Number(process.env.COMPANY_PORT) || 4100);

@@ -1,4 +1,6 @@
-/** Serves the web build: the page for every route of the app, and the headers that SQLite needs in a browser. */
+/**
+ * Serves the web build: the page for every route of the app, and the headers that SQLite needs in a browser.
+ */
 import fs from 'node:fs';
 import http from 'node:http';
 import path from 'node:path';

@@ -4,8 +4,9 @@ import type { Family } from '../http/family';
 import type { Store } from './store';
 
 /**
- * Tables that every family may read: people, teams, sessions, settings, messages. Tables of one family stand in that
- * family's file. Columns named `…_at` hold epoch milliseconds of the service's clock; times sent by a client are TEXT.
+ * Tables that every family may read: people, teams, sessions, settings, messages. Tables of one family stand
+ * in that family's file. Columns named `…_at` hold epoch milliseconds of the service's clock; times sent by a
+ * client are TEXT.
  */
 const commonTables = `
   CREATE TABLE teams (

@@ -2,8 +2,8 @@ import type { Company } from '../base/company';
 import type { Route } from './routes';
 
 /**
- * A family of endpoints: its routes, its tables and what the rest of the service needs to know of it. Each stands in the
- * folder of its subject, and is named in `families.ts`.
+ * A family of endpoints: its routes, its tables and what the rest of the service needs to know of it. Each
+ * stands in the folder of its subject, and is named in `families.ts`.
  */
 export interface Family {
   routes: Route[];

@@ -108,7 +108,8 @@ export const settings: Family = {
       if (!Array.isArray(body.records)) throw badInput('缺少记录');
       const records = body.records.slice(0, AUDIT_PORTION);
       db.transaction(() => {
-        // A record that makes no sense is stored with what it has: refusing it would block the phone's queue for good.
+        // A record that makes no sense is stored with what it has: refusing it would block the phone's queue
+        // for good.
         for (const record of records.map((sent) => (isFields(sent) ? camelKeys(sent) : {}))) {
           db.insert('data_exits', {
             id: randomUUID(),

@@ -9,7 +9,7 @@ export interface JobSchedule {
   /** Runs on return to the foreground; with `afterBackgroundMs`, only after a longer time in the background. */
   onForeground?: boolean | { afterBackgroundMs: number };
   onNetworkBack?: boolean;
-  /** Right after a sign-in to the network edition. */
+  /** Runs right after a sign-in to the network edition. */
   onSignIn?: boolean;
   /** Minimum time between the starts of two runs; earlier ones are skipped. */
   minimumGapMs?: number;

@@ -9,8 +9,8 @@ export const isInWindow = (day: string, [from, to]: DayWindow): boolean =>
   day !== '' && (from === null || day >= from) && (to === null || day <= to);
 
 /**
- * Returns a test for whether a time is within these days, both included. For long lists: it formats no time as a
- * day, which would take too long.
+ * Returns a test for whether a time is within these days, both included. For long lists: it formats no time
+ * as a day, which would take too long.
  */
 export function timeTest([first, last]: readonly [string, string]): (time: unknown) => boolean {
   const [from, until] = [timeOf(first), addDaysLocal(last, 1).getTime()];

@@ -37,7 +37,10 @@ function update(): void {
   listeners.forEach((listener) => listener(state));
 }
 
-/** Draws a grey block where a phone has its keyboard, so that what lies beneath can neither be seen nor pressed. */
+/**
+ * Draws a grey block where a phone has its keyboard, so that what lies beneath can neither be seen nor
+ * pressed.
+ */
 function show(height = 300): void {
   simulated ??= document.body.appendChild(document.createElement('div'));
   simulated.style.cssText = `position:fixed;inset:auto 0 0 0;height:${height}px;background:#CBD5E1;z-index:9999`;

@@ -59,13 +59,13 @@ function markHeadings(rows: readonly Cell[][], merges: readonly Range[], titles:
 }
 
 /** Titles whose merged cells may hold one value for all rows together, such as an amount or a remark. */
-const OF_ALL = /[量价费额]|里程|备注/;
+const SHARED_BY_ALL = /[量价费额]|里程|备注/;
 
 /**
  * Returns whether a cell is blank or a row number. Merged cells often reach below the last customer, over
  * rows with nothing else.
  */
-const isNumber = (cell: Cell): boolean => /^\d{0,3}$/.test(cellDigits(cell));
+const isBlankOrNumber = (cell: Cell): boolean => /^\d{0,3}$/.test(cellDigits(cell));
 
 /**
  * Copies the value of merged cells into each of their rows: a village's address for everyone who lives there, a
@@ -74,11 +74,11 @@ const isNumber = (cell: Cell): boolean => /^\d{0,3}$/.test(cellDigits(cell));
  */
 function fillLines(rows: readonly Cell[][], merges: readonly Range[], titles: readonly Cell[]): void {
   const isLine = (row: readonly Cell[]) =>
-    !row.every(isNumber) && !isNonDataRow(cellDigits(row.find(isFilled)));
+    !row.every(isBlankOrNumber) && !isNonDataRow(cellDigits(row.find(isFilled)));
   const lines = rows.map((row) => (isLine(row) ? row : null));
   for (const { s: first, e: last } of merges) {
     const cell = rows[first.r]?.[first.c];
-    if (!cell || OF_ALL.test(cellDigits(titles[first.c]))) continue;
+    if (!cell || SHARED_BY_ALL.test(cellDigits(titles[first.c]))) continue;
     for (const row of lines.slice(first.r + 1, last.r + 1)) {
       while (row && row.length < first.c) row.push(EMPTY_CELL);
       if (row) row[first.c] = cell;
