@@ -22,12 +22,12 @@ const keptMemberGroups = jsonRecord<MemberMap>('map_member_group_cache');
 const keptMemberTeams = jsonRecord<MemberMap>('map_member_team_cache');
 
 /** The last answer in this session. */
-let told: MemberMaps | null = null;
-registerMemoryCache(() => (told = null));
+let latest: MemberMaps | null = null;
+registerMemoryCache(() => (latest = null));
 
 /** Returns the last answer of the backend. Names aren't stored, so they are missing after a restart. */
 export async function readMemberMaps(): Promise<MemberMaps> {
-  if (told) return told;
+  if (latest) return latest;
   const [groups, teams] = await Promise.all([keptMemberGroups.read(), keptMemberTeams.read()]);
   return { names: {}, groups, teams };
 }
@@ -50,9 +50,9 @@ export async function fetchMemberMaps(): Promise<MemberMaps | null> {
     const phones = mapOf(data, 'phone');
     const groups = mapOf(data, 'group_id', 'groupId');
     const teams = mapOf(data, 'team_id', 'teamId');
-    told = { names, phones, groups, teams };
+    latest = { names, phones, groups, teams };
     await Promise.allSettled([keptMemberGroups.write(groups), keptMemberTeams.write(teams)]);
-    return told;
+    return latest;
   } catch {
     return null;
   }

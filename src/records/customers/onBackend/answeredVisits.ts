@@ -7,8 +7,8 @@ import type { NetTimeline } from '@/records/base/types';
 export const answeredVisits = answeredRecords<NetTimeline>();
 
 /** Ids of customers whose visits the backend has sent in full, even if there are none. */
-let told = new Set<string>();
-registerMemoryCache(() => (told = new Set()));
+let complete = new Set<string>();
+registerMemoryCache(() => (complete = new Set()));
 
 const EVERYBODY = '';
 
@@ -17,7 +17,7 @@ const EVERYBODY = '';
  */
 export function expectVisitsOf(customerIds: readonly string[]): (entries: readonly NetTimeline[]) => void {
   const remember = answeredVisits.expect();
-  const mine = told;
+  const mine = complete;
   return (entries) => {
     const asked = new Set(customerIds);
     remember(entries, { areAll: ({ customerId }) => asked.has(customerId) });
@@ -30,25 +30,25 @@ export function expectVisitsOf(customerIds: readonly string[]): (entries: readon
  * them.
  */
 export function expectVisitsOfAll(): () => void {
-  const mine = told;
+  const mine = complete;
   return () => void mine.add(EVERYBODY);
 }
 
 /** Returns a function that tells whether all of a customer's visits were known at the time of this call. */
 export function visitsAnsweredOf(): (customerId: string) => boolean {
-  const now = new Set(told);
+  const now = new Set(complete);
   return (customerId) => now.has(customerId);
 }
 
 /** Returns one customer's visits, or null if nothing is known of them. */
 export function answeredVisitsOf(customerId: string): NetTimeline[] | null {
   const entries = answeredVisits.all()?.filter((entry) => entry.customerId === customerId) ?? [];
-  return entries.length > 0 || told.has(customerId) ? entries : null;
+  return entries.length > 0 || complete.has(customerId) ? entries : null;
 }
 
 /** Returns all visits, or null until the backend has sent everybody's. */
 export const allAnsweredVisits = (): NetTimeline[] | null =>
-  told.has(EVERYBODY) ? (answeredVisits.all() ?? []) : null;
+  complete.has(EVERYBODY) ? (answeredVisits.all() ?? []) : null;
 
 /** Forgets the visits of deleted customers. */
 export function noteVisitsGoneWith(customerIds: readonly string[]): void {
