@@ -16,7 +16,7 @@ const settings = (...names: string[]) => names.map((name) => `EXPO_PUBLIC_${name
 /** Settings that a release needs: their defaults lead to the phone itself, where no service runs. */
 export const releaseSettings = {
   always: settings('API_BASE'),
-  /** Needed unless a stand-in replaces the third-party services. */
+  /** Settings that are needed unless a stand-in replaces the third-party services. */
   outside: settings(
     'AMAP_SERVICE_BASE',
     'AMAP_SERVICE_KEY',

@@ -95,7 +95,7 @@ interface TestAnswer {
 export interface TestCompanyOptions {
   /** The clock stands still at this time until the test moves it. Without it, it runs with the system's. */
   now?: string;
-  /** Demonstration data; on if not given. */
+  /** Whether to add the demonstration data; on if not given. */
   seed?: boolean;
   env?: Record<string, string | undefined>;
   /** A free one if not given. */

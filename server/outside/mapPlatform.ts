@@ -6,7 +6,7 @@ import { type OutsideAnswer, type OutsideService } from './index';
 
 /** Key for map pages. The web service rejects it with a specific error code. */
 export const PAGE_KEY = 'b'.repeat(32);
-/** For the company's backend, which hands them to the app. */
+/** Settings for the company's backend, which hands them to the app. */
 export const PAGE_SETTINGS = { AMAP_WEB_KEY: PAGE_KEY, AMAP_SECURITY_CODE: 'c'.repeat(32) };
 
 /** Street names, which repeat from west to east. */

@@ -69,7 +69,7 @@ export async function readBody(request: IncomingMessage): Promise<unknown> {
 }
 
 const compressed = promisify(gzip);
-/** Shorter answers fit into one packet as they are. */
+/** Shortest answer worth compressing: smaller ones fit into one packet as they are. */
 const WORTH_COMPRESSING = 1024;
 const TAKES_GZIP = /(^|,)\s*(gzip|\*)\s*(;\s*q=(?!0(\.0*)?\s*(,|$))|,|$)/i;
 

@@ -12,7 +12,7 @@ const SMS_PAUSE = MINUTE;
 const SLIDER_SLACK = 5;
 /** The piece may lie this far beside the gap. */
 const PUZZLE_SLACK = 8;
-/** No hand drags a piece into place faster. */
+/** Shortest time in which a hand can drag the piece into place. */
 const PUZZLE_MIN_MS = 320;
 
 /**

@@ -11,7 +11,7 @@ import { signedIn } from '../http/routes';
 import { type Customer, digitsOf, findCustomers, returnUnvisited } from './records';
 
 const SIGNED = '我方已签约';
-/** Shorter numbers are extensions or slips. */
+/** Fewest digits of a phone number. Shorter numbers are extensions or slips. */
 const FEWEST_DIGITS = 5;
 
 export interface SignedCompany {

@@ -32,7 +32,7 @@ const importedFields: FieldSources = {
   competitorName: ['competitorInfo', 'competitorName'],
 };
 
-/** Codes in older records. */
+/** Statuses by the codes that older records contain. */
 const statusWords = new Map<unknown, string>([['pending', '待跟进']]);
 const visitWords = new Map<unknown, string>([['onsite', '实地拜访']]);
 

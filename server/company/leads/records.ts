@@ -76,7 +76,7 @@ const plain = [
   'visibility',
 ];
 
-/** Further names of some fields in bodies. */
+/** Further names that request bodies use for some fields. */
 const more: FieldSources = {
   contactPhone: ['phone'],
   contactName: ['contact_person', 'contactPerson'],

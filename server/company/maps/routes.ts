@@ -14,9 +14,9 @@ import { badInput, notFound } from '../http/refusal';
 import { signedIn } from '../http/routes';
 
 const MOST_FILLED = 200;
-/** Roads are longer than the straight line. */
+/** How much longer a road is than the straight line. */
 const DETOUR = 1.3;
-/** 50 km an hour. */
+/** Driving speed: 50 km an hour. */
 const METRES_A_SECOND = 50 / 3.6;
 
 interface Entry {

@@ -13,18 +13,18 @@ export const people = {
   kashgarAdmin: '13900000004',
   /** The salesperson that most tests use. */
   wangLei: '13900000005',
-  /** Sees only own records, may neither export nor delete. */
+  /** A salesperson who sees only her own records and may neither export nor delete. */
   liNa: '13900000006',
   chenGang: '13900000007',
   aksuOwner: '13900000008',
   sunTao: '13900000009',
   wuJing: '13900000010',
-  /** Has neither a real name nor a team. */
+  /** A user with neither a real name nor a team. */
   newcomer: '13900000011',
   mustChangePassword: '13900000012',
   disabled: '13900000013',
   boundToDevice: '13900000014',
-  /** May sign in around Kashgar only. */
+  /** A user who may sign in around Kashgar only. */
   boundToArea: '13900000015',
   waitingForReview: '13900000016',
 } as const;

@@ -3,7 +3,7 @@ import type { OutsideService } from '../index';
 import { KEYS } from './keys.mjs';
 import { SNIPPET_LABELS } from './webSearches';
 
-/** Only the model at this path can search the web. */
+/** Path of the only model that can search the web. */
 const SEARCHING_PATH = '/compatible-mode/v1/chat/completions';
 const PATHS = [SEARCHING_PATH, '/v1/chat/completions'];
 
