@@ -16,7 +16,7 @@ export interface UploadSwitches {
 
 export interface PhotoAutoClean {
   enabled: boolean;
-  /** From 1 to 365. */
+  /** Number of days, from 1 to 365. */
   days: number;
 }
 

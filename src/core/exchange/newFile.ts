@@ -17,7 +17,7 @@ export interface NewFile {
   type?: string;
   /** Title of the share sheet. */
   title?: string;
-  /** With a trailing "/"; the cache folder by default. */
+  /** Folder with a trailing "/"; the cache folder by default. */
   folder?: string;
 }
 

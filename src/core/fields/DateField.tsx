@@ -27,7 +27,7 @@ export type DateFieldProps = FieldProps & {
   minimum?: string;
   /** Shows the date as "2026-03-05", for a field that shares its row with another. */
   short?: boolean;
-  /** Without the weekday. */
+  /** Leaves out the weekday. */
   plain?: boolean;
 };
 

@@ -2,7 +2,7 @@ import { usageCounts, type UsageCounts } from '@/core/storage/usageCounts';
 
 import { REGION_CUSTOM } from './regions';
 
-/** Stands at the end of every list, however often it is used. */
+/** Region at the end of every list, however often it is used. */
 const LAST_REGION = '其他地区';
 
 const usage = usageCounts('region_usage_counts_v1');

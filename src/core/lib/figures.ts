@@ -1,2 +1,2 @@
-/** Shown in place of an unknown figure. */
+/** Text shown in place of an unknown figure. */
 export const UNKNOWN_FIGURE = '—';

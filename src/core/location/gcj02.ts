@@ -4,7 +4,7 @@ const { PI, abs, cos, sin, sqrt } = Math;
 const AXIS = 6_378_245;
 const ECCENTRICITY = 0.006693421622965943;
 
-/** Maps use the shifted coordinates only in this area. */
+/** Area in which maps use the shifted coordinates. */
 const AREA = { west: 72.004, east: 137.8347, south: 0.8293, north: 55.8271 };
 
 export interface Coordinates {

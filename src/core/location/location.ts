@@ -10,7 +10,7 @@ import { distanceOf, reachOf } from './spots';
 
 /** Where the phone is, in the coordinates of the map platform (GCJ-02). */
 export interface UserLocation extends Coordinates {
-  /** Metres; absent when the device did not say. */
+  /** Accuracy in metres; absent when the device did not say. */
   accuracy?: number;
   /** For a position older than a minute: how many metres away the phone may be by now. */
   reach?: number;
@@ -46,7 +46,7 @@ const QUIET_MS = 60_000;
 const BETTER_FIX_KEPT_MS = 120_000;
 const ACCURATE_METRES = 100;
 
-/** Short timeout: indoors, the known position has to do. */
+/** Request with a short time limit: indoors, the known position has to do. */
 const PRESENT_FIX = { ...ORDINARY_FIX, timeout: 5_000, minAccuracy: ACCURATE_METRES };
 
 const FIRST_ATTEMPT_AFTER_MS = 500;
@@ -239,7 +239,8 @@ async function announce(found: UserLocation): Promise<UserLocation> {
   const location = isStillAtLastPosition(known, found) ? confirmedBy(found, known) : found;
   lastFallbackAt = location.isFallback ? Date.now() : 0;
   tell(location);
-  // Not saved again if unchanged: a new timestamp would make it look current at the next customer.
+  // An unchanged position is not saved again: a new timestamp would make it look current at the next
+  // customer.
   if (location !== known) await saveToCache(location);
   return location;
 }
@@ -263,7 +264,8 @@ function tell(location: UserLocation): void {
 async function freshCache(): Promise<UserLocation | null> {
   const cached = await cache.read();
   if (!cached) return null;
-  // Without a timestamp it comes from an earlier version, which cached only real positions. It may be very old.
+  // A position without a timestamp comes from an earlier version, which cached only real positions. It may be
+  // very old.
   if (cached.timestamp === undefined) return { ...cached, isFallback: false, reach: DRIVEN_METRES };
   const age = Date.now() - cached.timestamp;
   if (age >= (cached.isFallback ? FRESH_FALLBACK_MS : FRESH_FIX_MS)) return null;

@@ -113,7 +113,7 @@ async function effectiveLockOf(config: AppLockConfig): Promise<EffectiveLock> {
   const userSwitch = await readSafely(USER_ENABLED_KEY);
   const userTimeout = timeoutFrom(await readSafely(USER_TIMEOUT_KEY));
   if (config.enabled && config.authoritative && !isOffline) {
-    // Otherwise the lock would stay on after the administrator lifts it.
+    // Resets the user's own switch, or the lock would stay on after the administrator lifts it.
     if (userSwitch && userSwitch !== '0') await setUserLockEnabled(false);
     return {
       active: true,

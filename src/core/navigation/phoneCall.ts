@@ -20,7 +20,7 @@ function partedAtBlanks(pieces: readonly string[]): string[] | null {
   return null;
 }
 
-/** Fewer digits are a house number, an extension or a slip. */
+/** Fewest digits of a phone number. Fewer are a house number, an extension or a slip. */
 const SHORTEST = 3;
 /** Company registries mask digits of many numbers ("0998-282****"), which can't be dialled. */
 const isHidden = (text: string) => text.includes('**');

@@ -68,7 +68,7 @@ export function accountList<Item extends object>(entry: JsonEntry<Item[]>): Acco
   const change: AccountList<Item>['change'] = async (work) => {
     let after: Item[] = [];
     await entry.change(async (all: Marked[]) => {
-      // Read only once, since another user may sign in meanwhile.
+      // Reads the account only once, since another user may sign in meanwhile.
       const account = await currentAccount();
       const isMine = isOwn(account);
       const own = shown(all.filter(isMine));

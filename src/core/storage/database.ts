@@ -22,7 +22,7 @@ interface StoreDatabase {
 
 type InsertVerb = 'INSERT' | 'INSERT OR REPLACE' | 'INSERT OR IGNORE';
 
-/** SQLite takes at most 32,766 values in one statement. */
+/** Maximum number of values in one statement. SQLite takes at most 32,766. */
 const MOST_VALUES = 30_000;
 
 export function storeDatabase(

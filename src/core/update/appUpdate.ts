@@ -18,7 +18,7 @@ export interface UpdateCheckResult {
   enabled: boolean;
   /** The package is to be downloaded in the browser. */
   browserDownload: boolean;
-  /** Bytes; 0 when not known. */
+  /** Size in bytes; 0 when unknown. */
   fileSize: number;
 }
 

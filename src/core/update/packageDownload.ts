@@ -19,9 +19,9 @@ import {
 export interface CachedApkMeta {
   uri: string;
   version: string;
-  /** Bytes; 0 when the backend did not say. */
+  /** Size in bytes; 0 when unknown. */
   size: number;
-  /** As the backend gave it. */
+  /** Address as the backend gave it. */
   apkUrl: string;
   at: number;
 }

@@ -1,12 +1,12 @@
 /** Progress of a running download. */
 export interface TransferProgress {
-  /** 0 to 100; stays 0 while the total is not known. */
+  /** Progress from 0 to 100; stays 0 while the total is unknown. */
   percent: number;
   speedBps: number;
   writtenBytes: number;
-  /** 0 when unknown. */
+  /** Size of the whole file; 0 when unknown. */
   totalBytes: number;
-  /** Infinite when it cannot be worked out. */
+  /** Remaining time; infinite when it can't be worked out. */
   etaSeconds: number;
 }
 

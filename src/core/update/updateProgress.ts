@@ -5,7 +5,7 @@ export interface UpdateProgress extends TransferProgress {
   visible: boolean;
   version: string;
   phase: 'downloading' | 'installing';
-  /** Replaces the default hint while installing. */
+  /** Text that replaces the default hint while installing. */
   message?: string;
   onCancel?: () => void;
 }

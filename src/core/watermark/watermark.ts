@@ -16,7 +16,7 @@ export interface WatermarkConfig {
   showDate: boolean;
   opacity: number;
   fontSize: number;
-  /** Degrees. */
+  /** Rotation in degrees. */
   rotate: number;
   gapX: number;
   gapY: number;

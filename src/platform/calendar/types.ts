@@ -14,7 +14,7 @@ export interface CalendarEvent {
   endAt: Date;
   /** A name like "Asia/Shanghai". */
   timeZone: string;
-  /** Minutes before the start. */
+  /** Times of the alarms, in minutes before the start. */
   alarms: number[];
 }
 

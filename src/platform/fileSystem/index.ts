@@ -4,7 +4,7 @@ import { escapeAddress } from '../shared/fileAddress';
 import { isStorageFull, StorageFullError } from '../shared/storageFull';
 import type { FileInfo, FileReader, FileWriter } from './types';
 
-/** Kept until the app is removed. */
+/** Folder whose files are kept until the app is removed. */
 export const documentFolder = Paths.document.uri;
 /** The system may empty it when the phone runs short of room. */
 export const cacheFolder = Paths.cache.uri;

@@ -1,6 +1,6 @@
 export interface FileInfo {
   exists: boolean;
-  /** Bytes; 0 for a folder or what doesn't exist. */
+  /** Size in bytes; 0 for a folder or what doesn't exist. */
   size: number;
   isFolder: boolean;
   modifiedAt: number | null;

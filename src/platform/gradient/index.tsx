@@ -9,7 +9,7 @@ type GradientProps = {
   colors: readonly [string, string, ...string[]];
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
-  /** In fractions of the size; by default from top to bottom. */
+  /** Start of the gradient in fractions of the size; by default it goes from top to bottom. */
   start?: Point;
   end?: Point;
 };

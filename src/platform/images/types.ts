@@ -8,7 +8,7 @@ export interface JpegOptions {
   /** With only one of width and height, the proportions are kept; with neither, the size. */
   width?: number;
   height?: number;
-  /** From 0 to 1. */
+  /** JPEG quality from 0 to 1. */
   quality: number;
 }
 

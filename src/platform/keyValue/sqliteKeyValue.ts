@@ -125,7 +125,7 @@ export function sqliteKeyValue(fileName: string): KeyValueStore {
     async keysWith(text) {
       const database = await opened();
       const found: string[] = [];
-      // In pieces, so that other calls don't have to wait until the end.
+      // Searches in pieces, so that other calls don't have to wait until the end.
       for (const piece of await keysInPieces()) {
         const rows = await database.all<{ key: string }>(
           `SELECT key FROM storage WHERE key ${AMONG} AND instr(value, ?)`,

@@ -1,7 +1,7 @@
 import { registerDevice } from '../web/device.web';
 import type { KeyboardListener, KeyboardState } from './types';
 
-/** Anything that covers less is the browser's own toolbar. */
+/** Minimum height of a keyboard. Anything lower is the browser's own toolbar. */
 const LEAST_HEIGHT = 120;
 
 const listeners = new Set<KeyboardListener>();

@@ -9,7 +9,7 @@ export interface FixRequest {
   /** Milliseconds after which the best position heard so far is the answer. */
   timeout: number;
   enableHighAccuracy: boolean;
-  /** Metres that are accurate enough to stop waiting; 0 for any. */
+  /** Accuracy in metres that is enough to stop waiting; 0 for any. */
   minAccuracy: number;
   /** Asks for a fresh reading instead of a position that the phone already holds. */
   forceRefresh: boolean;

@@ -51,7 +51,7 @@ function show(request: Kept): void {
   received.forEach((listener) => listener(eventOf(request)));
 }
 
-/** Android's limit. */
+/** Android's limit for scheduled notifications. */
 const MOST_ALARMS = 500;
 
 /** Lets a scheduled notification appear as if its time had come. */

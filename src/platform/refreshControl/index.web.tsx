@@ -61,7 +61,7 @@ export function RefreshControl({
 }
 
 const styles = StyleSheet.create({
-  // Otherwise pulling down would reload the whole page in a browser, and a mouse would select text.
+  // Keeps a browser from reloading the whole page when it is pulled down, and a mouse from selecting text.
   frame: { flexGrow: 1, flexShrink: 1, overscrollBehavior: 'contain', userSelect: 'none' } as object,
   spinner: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
 });

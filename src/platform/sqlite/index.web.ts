@@ -12,7 +12,7 @@ function makeRoom(): Promise<void> {
   making ??= (async () => {
     const root = await navigator.storage.getDirectory();
     const folder = await root.getDirectoryHandle('expo-sqlite', { create: true });
-    // In parallel: one by one, each would have to wait for other work of the page.
+    // Creates the files in parallel: one by one, each would have to wait for other work of the page.
     await Promise.all(
       Array.from({ length: ROOM_FOR_FILES }, (_, number) =>
         folder.getFileHandle(`room-${number}`, { create: true }),

@@ -7,7 +7,7 @@ const DIALOG_STYLE = `box-sizing:border-box;width:312px;border:0;border-radius:1
 const BUTTON_STYLE = `flex:1;min-height:48px;border:1px solid ${BLUE};border-radius:10px;font:inherit;font-weight:600`;
 
 export interface PageQuestion {
-  /** Stands above the buttons. */
+  /** Element to show above the buttons. */
   content: Node;
   confirm: string;
   cancel: string;

@@ -23,7 +23,7 @@ export const EMPTY_CELL: Cell = { value: '', text: '' };
 
 export const isFilled = (cell: Cell): boolean => typeof cell.value !== 'string' || cell.value.trim() !== '';
 
-/** Further digits are only rounding errors, as in 0.1 + 0.2. */
+/** Number of digits to keep. Further ones are only rounding errors, as in 0.1 + 0.2. */
 const SIGNIFICANT_DIGITS = 15;
 
 /** Returns a number with all its digits, never with an exponent. */
