@@ -12,7 +12,7 @@ export interface LastFollowup {
   status: string;
 }
 
-/** By customer id. */
+/** The summaries by customer id. */
 export type LastFollowupSnapshot = Record<string, LastFollowup>;
 
 /** Follow-ups by store. Of two equally recent ones, the one from the store listed first counts as newer. */

@@ -19,11 +19,11 @@ interface CustomerField {
    * ones.
    */
   read?: readonly string[];
-  /** Text by default. */
+  /** Kind of value; text by default. */
   kind?: 'day' | 'time' | 'price' | 'amount' | 'position' | 'flag';
   /** Heading and column width in spreadsheets and tables. */
   column?: readonly [title: string, width: number];
-  /** Encrypted on the phone, under each of its names. */
+  /** Whether the field is encrypted on the phone, under each of its names. */
   isPersonal?: true;
   /** Describes the record, not the customer. Merges don't copy it. */
   isOfRecord?: true;
@@ -220,7 +220,7 @@ export const SEARCHED = {
   /** The searches of `map` and `store` also find the typed text in the telephone number. */
   map: ['name', 'shop_sign_name', 'contact_name', 'address'],
   store: ['shop_sign_name', 'company_name', 'contact_name', 'address'],
-  /** Also searched in the customer list and in the export. */
+  /** Price fields, which the customer list and the export also search. */
   prices: [
     'fixed_price',
     'fixedPrice',

@@ -161,7 +161,7 @@ const LEAD_FIELDS = {
       help: '选填。每月用电量，单位 kWh（度），只填数字；与「年电量(度)」二选一，两列都填以月电量为准',
     },
   },
-  /** kWh over `usage_period`. */
+  /** Usage in kWh over `usage_period`. */
   usage_raw_kwh: {
     net: 'usageRawKwh',
     kind: 'amount',

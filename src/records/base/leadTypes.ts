@@ -39,13 +39,13 @@ export interface LeadFollowup {
   id: string;
   customer_id: string;
   customer_name?: Text;
-  /** In any spelling; `followupTypes.ts` interprets it. */
+  /** Type in any spelling; `followupTypes.ts` interprets it. */
   type?: Text;
   visit_type?: Text;
   /** The contact's result. */
   call_status?: Text;
   content?: Text;
-  /** After a change of tags: the new tags, joined by "、". */
+  /** The new tags after a change of tags, joined by "、". */
   tag?: Text;
   next_action?: Text;
   location_address?: Text;
@@ -59,7 +59,7 @@ export interface LeadFollowup {
   /** Marks a deleted follow-up, which is kept so that the backend's copy isn't shown again. */
   _deleted?: boolean;
   _from_server?: boolean;
-  /** Saved on the phone, not yet uploaded. */
+  /** The follow-up is saved on the phone, but not yet uploaded. */
   _pendingSync?: boolean;
   /** Why the backend has refused it. */
   _refused?: string;

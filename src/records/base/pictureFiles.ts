@@ -35,7 +35,7 @@ const BASE64 = /^[A-Za-z0-9+/]+={0,2}$/;
 interface Content {
   /** File extension; may be empty. */
   kind: string;
-  /** In Base64. */
+  /** The picture in Base64. */
   content: string;
 }
 

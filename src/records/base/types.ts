@@ -37,7 +37,7 @@ export interface Customer extends Omit<DeclaredFields, 'site_photos' | 'created_
   updated_at?: Text;
   updatedAt?: Text;
 
-  /** Maintained by the visit store. */
+  /** Number of visits on site, updated by the visit store. */
   onsite_visit_count?: number;
   phone_visit_count?: number;
   last_visit_at?: Text;
@@ -57,7 +57,7 @@ export interface Customer extends Omit<DeclaredFields, 'site_photos' | 'created_
   draft_contracts?: readonly CustomerFile[] | null;
   /** On a draft: the account that it belongs to. */
   account?: string;
-  /** Saved on the phone, not yet uploaded. */
+  /** The customer is saved on the phone, but not yet uploaded. */
   _pendingSync?: boolean;
 
   [field: string]: unknown;

@@ -170,8 +170,8 @@ export async function importList(given: readonly unknown[], owner: ImportOwner, 
     const sent = await send(compared, wayOf, 'skip', newcomerMaker(present));
     return { ...sent, differing: differingLines(known.values()) };
   } finally {
-    // Also when the answer was lost, since the customers may have been created. Not awaited, because loading
-    // the customers takes long on a slow connection.
+    // Remembers the lines even when the answer was lost, since the customers may have been created. Isn't
+    // awaited, because loading the customers takes long on a slow connection.
     void rememberImportedLines(rows, kind, isTheirs);
   }
 }

@@ -64,7 +64,7 @@ export async function saveVisitedCustomer(
     if (!saved) return null;
     const parts = original ? await withFollowing(id!, saved.customer, options.parts) : options.parts;
     const done = await runParts(saved.customer.id, parts);
-    // Last, because the draft's files would be lost if the app ended before they are saved.
+    // Drops the draft last: its files would be lost if the app ended before they are saved.
     if (original) await dropDraft(id!, saved.customer);
     return { ...saved, ...done };
   }

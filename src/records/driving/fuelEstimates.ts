@@ -86,9 +86,9 @@ export function estimateFuelCost(...trip: Parameters<typeof priceTrip>): FuelEst
 }
 
 interface FuelSum {
-  /** Kilometres, one decimal. */
+  /** Distance in kilometres, with one decimal. */
   mileage: number;
-  /** Yuan, two decimals. */
+  /** Cost in yuan, with two decimals. */
   cost: number;
 }
 

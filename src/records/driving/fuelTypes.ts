@@ -47,19 +47,19 @@ export const vehicleLabel = (value: unknown) => VEHICLES[toVehicleType(value)].l
 /** Settings for calculating the cost of trips. Prices are in yuan. */
 export interface FuelSettings {
   id: number;
-  /** Litres per 100 km. */
+  /** Consumption in litres per 100 km. */
   fuel_consumption: number;
-  /** Per litre, for plug-in hybrids too. */
+  /** Price per litre, for plug-in hybrids too. */
   fuel_price: number;
-  /** kWh per 100 km. */
+  /** Consumption in kWh per 100 km. */
   ev_consumption: number;
-  /** Per kWh. */
+  /** Price per kWh. */
   ev_price: number;
   /** How many people share a trip's cost. */
   split_count: number;
   /** What the company pays per kilometre on the highway. */
   highway_rate: number;
-  /** Litres per 100 km of a plug-in hybrid. */
+  /** Consumption of a plug-in hybrid in litres per 100 km. */
   hybrid_consumption: number;
 }
 
@@ -78,7 +78,7 @@ export interface FuelDriver {
   id: string;
   name: string;
   created_at?: string | null;
-  /** From the backend only. */
+  /** Id of the group; only drivers from the backend have one. */
   groupId?: string;
 }
 

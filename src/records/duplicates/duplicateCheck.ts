@@ -49,7 +49,7 @@ export interface DupCustomer {
 export interface DuplicateReason {
   field: 'shopSignName' | 'companyName' | 'contactPhone';
   label: string;
-  /** As entered by the user. */
+  /** Value as entered by the user. */
   value: string;
   customers: DupCustomer[];
 }

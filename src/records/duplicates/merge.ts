@@ -37,7 +37,7 @@ export interface DuplicateGroup {
   customers: Customer[];
 }
 
-/** Shorter values are shared by chance. */
+/** Minimum lengths: shorter values are shared by chance. */
 const MIN_PHONE = 7;
 const MIN_NAME = 2;
 

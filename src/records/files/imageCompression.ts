@@ -4,7 +4,7 @@ import { encodeJpeg, imageSize } from '@/platform/images';
 /** Photos are sent and stored at a size at which a contract is still readable. */
 const LONGEST_SIDE = 1600;
 const QUALITY = 0.72;
-/** Below this, decoding costs more than it saves. */
+/** File size below which decoding costs more than it saves. */
 const SMALL_ENOUGH = 400 * 1024;
 
 const REMOTE_OR_DATA = /^(https?:|data:)|^\/uploads/i;

@@ -17,7 +17,7 @@ export interface LocalAppointment {
   address: string;
   /** "YYYY-MM-DD" in the phone's time zone. */
   appointmentDate: string;
-  /** As it was typed, normally "HH:mm"; may be empty. */
+  /** Time as typed, normally "HH:mm"; may be empty. */
   appointmentTime: string;
   notes: string;
   status: 'pending' | 'done' | 'cancelled';

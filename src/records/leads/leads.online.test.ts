@@ -30,7 +30,7 @@ import {
 } from './index';
 
 const company = await companyForTests();
-/** Isn't allowed to delete leads. */
+/** A user who isn't allowed to delete leads. */
 const SALESMAN = '13900000006';
 const ADMINISTRATOR = '13900000001';
 const LEADS = '/api/v1/leads';

@@ -103,7 +103,7 @@ registerPart(LEAD_PART, {
     const { part, mayBeDone } = context;
     const made =
       mayBeDone || mayBeRestored(part) ? await retryCreate(context) : (await postNetLead(part.data))?.id;
-    // The lead list still shows it as waiting.
+    // The lead list still shows the lead as waiting, and has to reload.
     markOutcallDirty();
     return made as string | undefined;
   },

@@ -27,7 +27,7 @@ export interface CreatorFilter {
 
 export type ViewScope = 'self' | 'group' | 'team' | 'team_view' | 'group_view' | 'all';
 
-/** In display order. */
+/** The scopes in display order. */
 export const VIEW_SCOPES: readonly { value: ViewScope; label: string; icon: IconName }[] = [
   { value: 'self', label: '仅看本人', icon: 'user' },
   { value: 'group', label: '仅看本组', icon: 'user-group' },

@@ -30,7 +30,7 @@ describe('in the network edition', () => {
     // One belongs to a group, the other to a person unknown to the phone.
     e: { groupId: 'g1', teamId: 't1', created_by: ME },
     f: { ownerUserId: '13900000009', groupId: 'g2', teamId: 't1' },
-    // Not on the backend yet.
+    // This customer is not on the backend yet.
     g: { id: 'pending_1', created_by: '李娜' },
   };
   const made = {

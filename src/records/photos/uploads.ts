@@ -114,7 +114,8 @@ async function reportPictures(): Promise<void> {
   );
   if (waiting.length === 0 || (await getAppMode()) !== 'network') return;
   const answered = await photosOnBackend();
-  // Without them, a photo that a colleague has linked to a customer would seem new, and lose that link.
+  // Without the backend's photos, one that a colleague has linked to a customer would seem new, and lose that
+  // link.
   if (!answered) return;
   const known = new Set(answered.map(({ id }) => id));
   for (const { id } of waiting) {

@@ -2,7 +2,7 @@ import { RefusedError } from '@/records/base/requests';
 
 import type { Body, Part, Save } from './saves';
 
-/** Passed to the function that sends a part. */
+/** What the function that sends a part receives. */
 export interface SendContext {
   /** The record's id on the backend; for a new record, the phone's id. */
   id: string;

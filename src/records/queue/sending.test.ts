@@ -114,7 +114,7 @@ it('uploads bills even if site photos must stay on the phone', async () => {
   refreshServerUploadSwitches();
   const parts = [sitePhotosPart({ added: [`${cacheFolder}bill_2.jpg`] })!, await billOf('bill_2')];
   const saved = await saveVisitedCustomer(null, { shop_sign_name: name }, [], { parts });
-  // They count as saved, so the user isn't told that they will follow.
+  // The photos count as saved, so the user isn't told that they will follow.
   expect(saved!.isWaiting).toBe(false);
   expect(await getLocalCustomer(saved!.customer.id)).not.toHaveProperty('_pendingSync');
   refreshServerUploadSwitches();
@@ -351,7 +351,7 @@ it('stops sending when the session ends and continues after the next sign-in', a
   company.revokeSessions(ME);
   const before = company.requests.length;
   await sendAll();
-  // Without a token, they would be sent in the name of whoever signs in at that moment.
+  // Without a token, changes would be sent in the name of whoever signs in at that moment.
   expect(company.requests.slice(before).filter(({ headers }) => !headers.authorization)).toEqual([]);
   await signInOnPhone(company, ME);
   await sendAll();

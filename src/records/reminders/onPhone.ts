@@ -27,7 +27,7 @@ const COLUMNS = {
   created_at: 'TEXT NOT NULL',
   updated_at: 'TEXT',
   created_by: 'TEXT',
-  /** See `fieldTimes.ts`; JSON. */
+  /** JSON text; see `fieldTimes.ts`. */
   field_times: 'TEXT',
 } as const;
 type Column = keyof typeof COLUMNS;

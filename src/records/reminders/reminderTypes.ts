@@ -19,9 +19,9 @@ export interface Reminder {
   address?: Text;
   content: string;
   note?: Text;
-  /** As the user has set it: "pending" or "completed". */
+  /** Status as the user has set it: "pending" or "completed". */
   status: string;
-  /** As it is shown: "active", "expired" or "completed". */
+  /** Status as shown: "active", "expired" or "completed". */
   effective_status: string;
   calendar_event_id?: Text;
   /** "not_synced", "pending", "synced" or "failed". */
@@ -29,7 +29,7 @@ export interface Reminder {
   created_at: string;
   updated_at?: Text;
   created_by?: Text;
-  /** Only on the phone, see `fieldTimes.ts`. */
+  /** Only reminders on the phone have these; see `fieldTimes.ts`. */
   field_times?: Text;
   /** This and the next field only come from the backend. */
   owner_name?: Text;

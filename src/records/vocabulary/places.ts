@@ -8,7 +8,7 @@ import type { Fields } from '@/records/base/fields';
 const NAMED_REGIONS = ['喀什地区', '克州', '阿克苏地区', '和田地区', '巴音郭楞蒙古自治州'] as const;
 const ELSEWHERE = '其他地区';
 
-/** In display order. */
+/** The regions in display order. */
 export const STATS_REGIONS = [...NAMED_REGIONS, ELSEWHERE] as const;
 export type StatsRegion = (typeof STATS_REGIONS)[number];
 

@@ -131,5 +131,5 @@ const FOLLOWUP_RECORD_BADGES: Readonly<Record<string, ColorPair>> = {
 export const getFollowupRecordStatusColor = (status: Status): ColorPair =>
   find(FOLLOWUP_RECORD_BADGES, status) ?? GREY;
 
-/** Used on the page of a lead, whatever its status. */
+/** Colours on the page of a lead, whatever its status. */
 export const LEAD_PAGE_STATUS_COLOR = pair('#EFF6FF', '#2563EB');

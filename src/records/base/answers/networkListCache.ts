@@ -15,7 +15,7 @@ const MOST_LISTS = 6;
 type NetListKind = keyof typeof LIFETIMES_MS;
 
 interface Lists {
-  /** Oldest first. */
+  /** Cached lists by key, oldest first. */
   stored: Map<string, { at: number; list: unknown[] }>;
   loading: Map<string, Promise<unknown[]>>;
 }

@@ -17,7 +17,7 @@ export type ListedLines = readonly ListedLine[];
 
 const stored = accountList(jsonList<ListedLine>('listed_customers', { unreadableIsEmpty: true }));
 
-/** Enough for some years with five long lists a week. */
+/** Maximum number of lines: enough for some years with five long lists a week. */
 const MOST = 50_000;
 
 const change = (work: (lines: ListedLine[]) => ListedLine[]) =>

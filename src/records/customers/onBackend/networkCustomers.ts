@@ -26,7 +26,7 @@ export interface NetCustomerFilters {
   businessType?: string;
   renewalStatus?: string;
   contractProcess?: string;
-  /** Days "YYYY-MM-DD". */
+  /** Days as "YYYY-MM-DD", like the next three fields. */
   contractExpiryFrom?: string;
   contractExpiryTo?: string;
   renewalDateFrom?: string;

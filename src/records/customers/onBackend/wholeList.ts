@@ -6,7 +6,7 @@ import { answeredCustomers, answeredOnMap } from './answered';
 import { normNetCustomer } from './customerMapping';
 import { listNetCustomers, type NetCustomerFilters } from './networkCustomers';
 
-/** Large enough that a whole list takes few requests. */
+/** Number of customers on a page, large enough that a whole list takes few requests. */
 const PAGE_SIZE = 500;
 
 /**

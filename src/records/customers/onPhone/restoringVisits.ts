@@ -142,7 +142,7 @@ export async function prepareRestoredVisits(
   if (isAdding) await readKnown(owners, true);
 
   return async () => {
-    // Read again, since a visit may have been added in the meantime.
+    // Reads the visits again, since one may have been added in the meantime.
     const known = await readKnown(owners, isAdding);
     const stays = (entry: Visit) => isAdding && isRecord(entry) && !rows.has(String(entry.id));
     for (const piece of splitBySize(owners, lettersOf, CUSTOMERS_AT_ONCE)) {

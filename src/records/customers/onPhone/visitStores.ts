@@ -245,7 +245,7 @@ export const removeVisitRowsOf = (customerIds: readonly string[]): Promise<void>
 /** The customers' visit lists as stored, with encrypted personal fields. */
 export const visitLists = listFamily<Visit>('local_visits_');
 
-/** Where an older version kept all visits. Nothing reads it. */
+/** The entry in which an older version kept all visits. Nothing reads it. */
 export const olderVisits = textEntry('local_all_visits');
 
 /**

@@ -41,7 +41,7 @@ export interface VisitView {
   customerName: string;
   type: string;
   kind: VisitKind | null;
-  /** As it is stored: a day or a time stamp. */
+  /** Date as stored: a day or a time stamp. */
   date: string;
   /** The day of `date` in this phone's time zone; '' if it can't be read. */
   day: string;

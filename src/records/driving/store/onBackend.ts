@@ -10,7 +10,7 @@ import { type FuelChangeEntry, type FuelRecord, toVehicleType, type TripChange }
 /** Backend requests for trips. The backend calculates the costs itself. */
 const RECORDS = '/api/v1/fuel-cost/records';
 const recordPath = (id: string) => `${RECORDS}/${encodeURIComponent(id)}`;
-/** Large enough that a whole list takes few requests. */
+/** Number of trips on a page, large enough that a whole list takes few requests. */
 const PAGE_SIZE = 500;
 const MOST_HISTORY = 200;
 

@@ -154,7 +154,7 @@ export async function putRecordsOnPhone(records: readonly FuelRecord[]): Promise
   const now = new Date().toISOString();
   const rows = records.map((record) => ({
     ...rowOf(record, now),
-    // In SQLite's format.
+    // The time in SQLite's format.
     updated_at: record.updated_at || now.slice(0, 19).replace('T', ' '),
     updated_by: record.updated_by || null,
   }));

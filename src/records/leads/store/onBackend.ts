@@ -32,7 +32,7 @@ export interface LeadFilters {
 }
 
 const LEADS = '/api/v1/leads';
-/** Large enough that a whole list takes few requests. */
+/** Number of leads on a page, large enough that a whole list takes few requests. */
 const PAGE_SIZE = 500;
 
 export const leadPath = (id: string, rest = ''): string => `${LEADS}/${encodeURIComponent(id)}${rest}`;

@@ -27,7 +27,7 @@ export async function readLeadsOnPhone(): Promise<Lead[]> {
   const rows = await inLeadTables((database) =>
     database.all<Lead>('SELECT * FROM outcall_customers ORDER BY updated_at DESC'),
   );
-  // Without this mark, restoring a backup would send private leads to the backend.
+  // Marks private leads: otherwise, restoring a backup would send them to the backend.
   const privateIds = new Set((await readPrivateLeads().catch(() => [])).map(rowIdOf));
   return privateIds.size === 0
     ? rows

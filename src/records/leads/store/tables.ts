@@ -27,7 +27,7 @@ export const LEAD_COLUMNS: Readonly<Record<string, string>> = {
       .filter(([, { isOnlyOnBackend }]) => !isOnlyOnBackend)
       .map(([name, { kind }]) => [name, columnOf(name, kind)]),
   ),
-  /** See `fieldTimes.ts`; JSON. */
+  /** JSON text; see `fieldTimes.ts`. */
   field_times: 'TEXT',
 };
 

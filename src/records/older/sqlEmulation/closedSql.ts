@@ -7,7 +7,7 @@ export type Value = string | number | null;
  */
 interface Token {
   value: Value;
-  /** As it stood in the statement. */
+  /** Text as it stood in the statement. */
   source: string;
 }
 

@@ -14,7 +14,7 @@ import { type Fields, lookUp } from '@/records/base/fields';
 export interface FloatingFilterConfig {
   enabled: boolean;
   scope: ScopeCap;
-  /** By page key; a page that is missing is on. */
+  /** Whether the button is shown, by page key; a missing page is on. */
   pages?: Readonly<Record<string, boolean>>;
 }
 
