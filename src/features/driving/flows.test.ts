@@ -364,6 +364,20 @@ describe('with the backend', () => {
     expect((await readFuelRecords()).map(({ note }) => note).sort()).toEqual(['', '', '下乡']);
   });
 
+  it('adds an identical return trip even if Android has ended the app since its save failed', async () => {
+    const way = { driver: '艾力', mileage: '100' };
+    const entry = new TripEntry(await openList());
+    entry.edit(way);
+    await entry.handleAddRecord();
+    entry.edit(way);
+    company.faults.refuse('POST /api/v1/fuel-cost/records', 1);
+    await entry.handleAddRecord();
+    const restarted = new TripEntry(await openList());
+    restarted.input.edit(entry.input.current().form);
+    await restarted.handleAddRecord();
+    expect(await readFuelRecords()).toHaveLength(2);
+  });
+
   it('creates a trip only once when the responses to its save and to its change are lost', async () => {
     company.faults.refuse('GET /api/v1/fuel-cost/records');
     const entry = new TripEntry(await openList());

@@ -46,7 +46,15 @@ type NewTrip = Omit<FuelRecord, 'id'>;
 
 interface UnsavedTrip extends Pick<TripEntryState, 'form' | 'saved'> {
   /** A save that got no answer: its trip may have been stored. */
-  unanswered: { sent: NewTrip; form: TripForm; account: string; time: number } | null;
+  unanswered: {
+    sent: NewTrip;
+    form: TripForm;
+    account: string;
+    /** Ids of the trips that the screen had seen before. */
+    known: readonly string[];
+    /** Earliest creation time that its trip can have; 0 if `known` has all older trips. */
+    since: number;
+  } | null;
 }
 
 /** Possible difference between the clocks of the phone and the backend. */
@@ -95,9 +103,6 @@ export class TripEntry extends Watched<TripEntryState> {
       if (!trip) return;
       const { unanswered, ...kept } = trip;
       this.unanswered = unanswered;
-      // The list may already have shown the trip of that save.
-      this.known.clear();
-      this.hasReadLog = false;
       this.change(kept);
     },
     addPhoto: (photoUri) => this.edit({ photoUri }),
@@ -215,12 +220,13 @@ export class TripEntry extends Watched<TripEntryState> {
   }
 
   private async store(trip: NewTrip, form: TripForm): Promise<FuelRecord> {
-    const time = Date.now();
+    const since = this.hasReadLog ? 0 : Date.now() - CLOCKS_DIFFER_MS;
     try {
       return await addFuelRecord(trip);
     } catch (error) {
       if (isUnanswered(error)) {
-        this.unanswered = { sent: trip, form, account: await currentAccount(), time };
+        const known = [...this.known];
+        this.unanswered = { sent: trip, form, account: await currentAccount(), known, since };
         void this.list.loadRecords();
       }
       throw error;
@@ -229,13 +235,12 @@ export class TripEntry extends Watched<TripEntryState> {
 
   /**
    * Returns the trip of a save that got no answer. The return drive often has the same length, so a similar
-   * trip that the list has already shown is another one. If the list was never read, only the creation time
-   * tells them apart.
+   * trip that existed before the save is another one.
    */
   private arrivedIn(log: readonly FuelRecord[]): FuelRecord | undefined {
-    const { sent, account, time } = this.unanswered!;
-    const isNew = ({ id, created_at }: FuelRecord) =>
-      !this.known.has(id) && (this.hasReadLog || timeOf(created_at) >= time - CLOCKS_DIFFER_MS);
+    const { sent, account, known, since } = this.unanswered!;
+    const older = new Set(known);
+    const isNew = ({ id, created_at }: FuelRecord) => !older.has(id) && timeOf(created_at) >= since;
     return log.find(
       (trip) => isNew(trip) && String(trip.created_by) === account && matchesSentTrip(trip, sent),
     );
@@ -248,10 +253,8 @@ export class TripEntry extends Watched<TripEntryState> {
   private recognise(log: readonly FuelRecord[]): void {
     if (this.current().isSaving) return;
     const arrived = this.unanswered && this.arrivedIn(log);
-    if (!this.unanswered || arrived) {
-      this.known = new Set(log.map(({ id }) => id));
-      this.hasReadLog = true;
-    }
+    this.known = new Set(log.map(({ id }) => id));
+    this.hasReadLog = true;
     if (!arrived) return;
     const isSame = JSON.stringify(this.current().form) === JSON.stringify(this.unanswered!.form);
     this.unanswered = null;
