@@ -235,6 +235,19 @@ describe('with the backend', () => {
     expect((await openList()).current().records).toBeNull();
   });
 
+  it('shows a trip that was saved while the list was loading', async () => {
+    const list = new TripList();
+    const release = company.faults.hold(/drivers/);
+    const loading = list.load();
+    await eventually(() => expect(company.requests.at(-1)?.path).toMatch(/records/));
+    const entry = new TripEntry(list);
+    entry.edit({ driver: '艾力', mileage: '100' });
+    await entry.handleAddRecord();
+    release();
+    await loading;
+    await eventually(() => expect(list.current()).toMatchObject({ records: [{ mileage: 100 }] }));
+  });
+
   it('reports that there are no drivers only when the backend has said so', async () => {
     const { id } = await addFuelRecord(trip());
     company.faults.refuse(/drivers/);

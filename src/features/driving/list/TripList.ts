@@ -78,19 +78,16 @@ export class TripList extends Watched<TripListState> {
     });
   }
 
-  /** Loads everything that the trips are filtered and totalled with, then the trips. */
+  /** Loads the trips and everything that they are filtered and totalled with. */
   async load(onDrivers?: () => void): Promise<void> {
     const isNewest = this.loads.all.start();
-    const reading = readShownLog();
-    await Promise.all([
+    await this.loadRecords([
       this.loadUser(),
       this.people.load(),
       this.loadSettings(),
       this.loadDrivers().then(onDrivers),
-      reading.catch(() => null),
     ]);
     void this.people.follow();
-    await this.loadRecords(reading);
     // Totals at default prices would be taken for the company's. If the trips couldn't be read either, the user
     // already knows.
     if (isNewest() && this.wholeLog && !this.current().areSettingsOwn) {
@@ -129,10 +126,13 @@ export class TripList extends Watched<TripListState> {
     return drivers;
   }
 
-  async loadRecords(reading = readShownLog()): Promise<void> {
+  /** Loads the trips, and shows them when the `other` loads have ended, too. */
+  async loadRecords(other: readonly Promise<unknown>[] = []): Promise<void> {
     const isNewest = this.loads.records.start();
     this.wholeLog = null;
     this.change({ isLoading: true });
+    const reading = readShownLog();
+    await Promise.allSettled([reading, ...other]);
     try {
       const { log, isWhole } = await reading;
       if (!isNewest()) return;
