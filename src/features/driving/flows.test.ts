@@ -268,6 +268,16 @@ describe('with the backend', () => {
     expect(said).toEqual(['错误 / 请选择驾驶员']);
   });
 
+  it('adds a driver only once when the response to the first attempt was lost', async () => {
+    const list = await openList();
+    const editor = new DriverEditor(list, new TripEntry(list));
+    editor.type('古丽');
+    company.faults.dropAnswer('POST /api/v1/fuel-cost/drivers', 1);
+    await editor.handleAddDriver();
+    await editor.handleAddDriver();
+    expect(list.current().drivers?.filter(({ name }) => name === '古丽')).toHaveLength(1);
+  });
+
   it('opens a cached trip without waiting for the backend', async () => {
     const { id } = await addFuelRecord(trip());
     await openList();

@@ -52,6 +52,8 @@ export class DriverEditor extends Watched<DriverEditorState> {
     } catch (error) {
       console.error('Failed to add driver:', error);
       this.change({ error: `添加失败: ${reasonOf(error)}` });
+      // The backend may have added the driver nevertheless. The next attempt then doesn't add another one.
+      await this.list.loadDrivers();
     }
     this.change({ isSaving: false });
   };
