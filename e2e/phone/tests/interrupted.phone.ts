@@ -205,3 +205,36 @@ test("restores a trip's date after its photo was interrupted, even if the photo 
   await openTrip(phone);
   await phone.sees(day);
 });
+
+test('restores an edited trip with the photo during which Android ended the app', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  const path = '/api/v1/fuel-cost/records';
+  const readTrip = async () => (await company.as(people.wangLei).get(path)).data.records[0];
+  const { id } = await readTrip();
+  const editTrip = async () => {
+    await phone.open('/fuel-cost-record-detail', { id });
+    await phone.press('编辑');
+  };
+  await openApp({ signedInAs: people.wangLei });
+  await editTrip();
+  await phone.type('里程数 (km)', '300');
+  await phone.press('添加照片');
+  phone.pickers.lastingMs = 60_000;
+  phone.pickers.willPick(picture('里程表.png'));
+  await phone.press('拍照');
+  await phone.wait(40_000);
+  await phone.stop();
+  await phone.start();
+  await editTrip();
+  await phone.sees('已填入上次未保存的内容');
+  await phone.press('保存');
+  await phone.sees('保存成功');
+  expect(await readTrip()).toMatchObject({
+    id,
+    mileage: 300,
+    photo_uri: expect.stringMatching(/^\/uploads/),
+  });
+});

@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { askToLeave } from '@/features/customers';
+import { askToLeave, useKeptInput } from '@/features/customers';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {
@@ -50,6 +50,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   });
   useOnReplayed(() => detail.load());
   useOnNetworkBack(() => noted ?? detail.loadChanges());
+  useKeptInput(['edited trip', id], detail, isEditing && record !== null && !isSaving);
 
   const alert = useAlert();
   const askAndGoBack = async () => {

@@ -71,6 +71,7 @@ const sayNoLibrary = (note: string, error: unknown) =>
  */
 export class TripDetail extends Watched<TripDetailState> {
   readonly loads = newestLoad();
+  readonly together = [['driver', 'driver_user_id']] as const;
 
   constructor(
     private readonly id: string,
@@ -148,13 +149,13 @@ export class TripDetail extends Watched<TripDetailState> {
 
   private show(record: FuelRecord, isEditing = this.current().isEditing): void {
     const read = formOf(record);
-    const filled = isEditing
-      ? refilled(this.current(), read, [['driver', 'driver_user_id']])
-      : { form: read, baseline: read };
+    const filled = isEditing ? refilled(this.current(), read, this.together) : { form: read, baseline: read };
     this.change({ ...filled, record, isEditing });
   }
 
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
+
+  readonly addPhoto = (photoUri: string): void => this.edit({ photoUri });
 
   readonly handleEnterEdit = (): void => this.change({ isEditing: true });
 
@@ -229,7 +230,7 @@ export class TripDetail extends Watched<TripDetailState> {
   readonly handleTakePhoto = async (): Promise<void> => {
     try {
       const photoUri = await photograph('请允许访问相机');
-      if (photoUri) this.edit({ photoUri });
+      if (photoUri) this.addPhoto(photoUri);
     } catch (error) {
       console.error('拍照失败:', error);
     }
@@ -238,7 +239,7 @@ export class TripDetail extends Watched<TripDetailState> {
   readonly handlePickFromLibrary = async (): Promise<void> => {
     try {
       const [photoUri] = await pickFromLibrary(1);
-      if (photoUri) this.edit({ photoUri });
+      if (photoUri) this.addPhoto(photoUri);
     } catch (error) {
       sayNoLibrary('选择照片失败:', error);
     }
