@@ -175,8 +175,6 @@ test('restores a trip with its photos, and adds it only once if its first save g
   await leaveAndRestart(phone);
   company.faults.clear();
   await openTrip(phone);
-  await phone.wait(60_000);
-  await phone.press('添加记录');
   await phone.confirms('记录已保存');
   const { data } = await company.as(people.wangLei).get('/api/v1/fuel-cost/records');
   const isUploaded = expect.stringMatching(/^\/uploads/);

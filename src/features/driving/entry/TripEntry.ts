@@ -77,9 +77,8 @@ export class TripEntry extends Watched<TripEntryState> {
 
   constructor(private readonly list: TripList) {
     super({ isOpen: false, form: emptyForm(), isSaving: false, saved: null });
-    const look = () => list.wholeLog && this.recognise(list.wholeLog);
-    list.subscribe(look);
-    look();
+    list.subscribe(this.recognise);
+    this.recognise();
   }
 
   /** Whether leaving the screen would discard typed text or a photo. */
@@ -104,6 +103,7 @@ export class TripEntry extends Watched<TripEntryState> {
       const { unanswered, ...kept } = trip;
       this.unanswered = unanswered;
       this.change(kept);
+      this.recognise();
     },
     addPhoto: (photoUri) => this.edit({ photoUri }),
   };
@@ -250,8 +250,9 @@ export class TripEntry extends Watched<TripEntryState> {
    * Checks whether the list shows the trip of a save that got no answer. If so it is saved, and changes made
    * since go to it with the next save.
    */
-  private recognise(log: readonly FuelRecord[]): void {
-    if (this.current().isSaving) return;
+  private readonly recognise = (): void => {
+    const log = this.list.wholeLog;
+    if (!log || this.current().isSaving) return;
     const arrived = this.unanswered && this.arrivedIn(log);
     this.known = new Set(log.map(({ id }) => id));
     this.hasReadLog = true;
@@ -261,5 +262,5 @@ export class TripEntry extends Watched<TripEntryState> {
     if (!isSame) return this.change({ saved: arrived });
     this.change({ isOpen: false, ...this.emptied() });
     showAlert('成功', '记录已保存');
-  }
+  };
 }
