@@ -64,7 +64,7 @@ describe('offline', () => {
     return cacheFolder + content;
   }
 
-  it('a new trip has no input until something was typed, if only its destination', async () => {
+  it('a new trip counts as begun once the user has typed something, even just the destination', async () => {
     const entry = new TripEntry(await openList());
     await entry.presetDriver();
     expect(entry.hasInput).toBe(false);
@@ -466,10 +466,10 @@ describe('with the backend', () => {
     expect(isCut).toBe(false);
     const detail = await openTrip(id);
     await detail.loadChanges();
-    expect(detail.current().noted?.changes).toHaveLength(2);
+    expect(detail.current().netHistory?.changes).toHaveLength(2);
     detail.edit({ note: '下乡' });
     await detail.handleSave();
-    await eventually(() => expect(detail.current().noted?.changes).toHaveLength(3));
+    await eventually(() => expect(detail.current().netHistory?.changes).toHaveLength(3));
   });
 
   it('the history still lists each trip when the backend refuses its changes', async () => {

@@ -38,7 +38,7 @@ export function FuelCostRecordDetailPage() {
 function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   const back = useNetBack('/fuel-cost');
   const [detail] = useState(() => new TripDetail(id, opensEditing));
-  const { record, noted, form, settings, drivers, isLoading, isWhole, isEditing, isSaving, deletion } =
+  const { record, netHistory, form, settings, drivers, isLoading, isWhole, isEditing, isSaving, deletion } =
     useWatched(detail);
   const [viewed, setViewed] = useState<string | null>(null);
 
@@ -49,7 +49,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
     return detail.loads.stop;
   });
   useOnReplayed(() => detail.load());
-  useOnNetworkBack(() => noted ?? detail.loadChanges());
+  useOnNetworkBack(() => netHistory ?? detail.loadChanges());
   useKeptInput(['edited trip', id], detail, isEditing && record !== null && !isSaving);
 
   const alert = useAlert();
@@ -97,7 +97,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
         ) : (
           <TripFacts trip={record} onView={setViewed} />
         )}
-        <TripCostAndHistory trip={record} noted={noted} settings={settings} />
+        <TripCostAndHistory trip={record} netHistory={netHistory} settings={settings} />
       </ScrollView>
       {!isEditing && (
         <SaveBar

@@ -38,7 +38,7 @@ export interface TripDetailState extends FilledForm<TripForm> {
    * Changes that the backend has recorded, and the names of the people who made them. Null offline and until
    * they are read.
    */
-  noted: { changes: readonly TripChange[]; names: ReadonlyMap<string, string> } | null;
+  netHistory: { changes: readonly TripChange[]; names: ReadonlyMap<string, string> } | null;
   /** Null until they are read. */
   settings: FuelSettings | null;
   /** Null until it is known whether there are any. */
@@ -84,7 +84,7 @@ export class TripDetail extends Watched<TripDetailState> {
       form,
       baseline: form,
       settings: null,
-      noted: null,
+      netHistory: null,
       drivers: null,
       isLoading: id !== '',
       isWhole: true,
@@ -127,7 +127,7 @@ export class TripDetail extends Watched<TripDetailState> {
     try {
       const [{ entries }, names] = await Promise.all([readNetHistory(), askAuthorNames()]);
       const changes = entries.filter(({ recordId }) => recordId === this.id);
-      this.change({ noted: { changes, names: names ?? new Map() } });
+      this.change({ netHistory: { changes, names: names ?? new Map() } });
     } catch (error) {
       console.warn('加载变更记录失败:', error);
     }

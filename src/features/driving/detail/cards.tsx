@@ -101,12 +101,12 @@ export function TripFacts({ trip, onView }: { trip: FuelRecord; onView: (uri: st
 /** Cards of a trip that can't be edited: its cost, creation time, last editor and change history. */
 export function TripCostAndHistory({
   trip,
-  noted,
+  netHistory,
   settings,
-}: Pick<TripDetailState, 'noted' | 'settings'> & { trip: FuelRecord }) {
-  const nameOf = (person: unknown) => noted?.names.get(textOf(person)) || textOf(person);
+}: Pick<TripDetailState, 'netHistory' | 'settings'> & { trip: FuelRecord }) {
+  const nameOf = (person: unknown) => netHistory?.names.get(textOf(person)) || textOf(person);
   const editor = nameOf(trip.updated_by);
-  const changes = (noted?.changes ?? changesOf(trip) ?? []).map((change) => ({
+  const changes = (netHistory?.changes ?? changesOf(trip) ?? []).map((change) => ({
     ...change,
     user: nameOf(change.user),
   }));

@@ -90,7 +90,10 @@ export class TripEntry extends Watched<TripEntryState> {
 
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
 
-  /** Keeps the trip as a whole, with the date and driver that the form has filled in by itself. */
+  /**
+   * The input that is kept while the user is in another app: the trip as a whole, since its date and driver
+   * belong to it even if the user didn't choose them.
+   */
   readonly input: KeptInput<{ trip: UnsavedTrip | null }> = {
     current: () => {
       const { form, saved } = this.current();
@@ -176,7 +179,7 @@ export class TripEntry extends Watched<TripEntryState> {
   };
 
   readonly handleAddRecord = async (): Promise<void> => {
-    const { form, isSaving, saved: open } = this.current();
+    const { form, isSaving, saved: savedBefore } = this.current();
     if (isSaving) return;
     if (!form.driver) return showAlert('错误', '请选择驾驶员');
     if (!hasMileage(form)) return showAlert('错误', INVALID_MILEAGE);
@@ -185,17 +188,17 @@ export class TripEntry extends Watched<TripEntryState> {
       const { photos, hasUnsent } = await keepPhotos(form);
       const { trip } = tripOf(form, this.list.current().settings);
       const operator = await this.list.operator;
-      const saved = open ?? (await this.findArrived());
+      const saved = savedBefore ?? (await this.findArrived());
       const stored = saved
         ? await amend(saved, { ...trip, ...photos, updated_by: operator })
         : await this.store({ ...trip, ...photos, created_by: operator }, form);
       this.known.add(stored.id);
       updateCachedTrip(stored.id, stored);
       if (hasUnsent) sayPhotosNotUploaded();
-      const wasLeft = saved !== null && this.current().saved === null;
-      if (wasLeft || JSON.stringify(this.current().form) === JSON.stringify(form)) {
+      const wasClosed = saved !== null && this.current().saved === null;
+      if (wasClosed || JSON.stringify(this.current().form) === JSON.stringify(form)) {
         if (!hasUnsent) showAlert('成功', '记录已保存');
-        if (!wasLeft) this.change({ isOpen: false, ...this.emptied() });
+        if (!wasClosed) this.change({ isOpen: false, ...this.emptied() });
       } else {
         sayUnsavedChanges();
         this.change({ isOpen: true, saved: stored });

@@ -7,6 +7,7 @@ import type { DeletedFuelRecord } from '../fuelTypes';
 import { fuelDatabase, openFuel } from './tables';
 
 /** Copies of trips that were deleted in the offline edition. They are only removed when the phone is wiped. */
+
 interface Row {
   id: string;
   deleted_at: string;

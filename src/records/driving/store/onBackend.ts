@@ -8,6 +8,7 @@ import { acceptedData, isRefusal, query, RefusedError, requestOptions } from '@/
 import { type FuelChangeEntry, type FuelRecord, toVehicleType, type TripChange } from '../fuelTypes';
 
 /** Backend requests for trips. The backend calculates the costs itself. */
+
 const RECORDS = '/api/v1/fuel-cost/records';
 const recordPath = (id: string) => `${RECORDS}/${encodeURIComponent(id)}`;
 /** Number of trips on a page, large enough that a whole list takes few requests. */
@@ -62,7 +63,7 @@ export const readNetRecords = (
   });
 
 /** Fields that are converted before they are sent. */
-const FORMS: Readonly<Record<string, (value: unknown) => unknown>> = {
+const CONVERSIONS: Readonly<Record<string, (value: unknown) => unknown>> = {
   business_trip: Boolean,
   highway_mileage: numberOrNull,
   toll_fee: numberOrNull,
@@ -78,13 +79,13 @@ const SENT = [
   'note',
   'photo_uri',
   'photo_local_uri',
-  ...Object.keys(FORMS),
+  ...Object.keys(CONVERSIONS),
 ] as readonly (keyof FuelRecord)[];
 
-const inForm = (name: string, value: unknown) => (FORMS[name] ?? ((same: unknown) => same))(value);
+const converted = (name: string, value: unknown) => (name in CONVERSIONS ? CONVERSIONS[name]!(value) : value);
 
 const bodyOf = (record: Partial<FuelRecord>) => ({
-  ...Object.fromEntries(SENT.map((name) => [name, inForm(name, record[name] ?? '')])),
+  ...Object.fromEntries(SENT.map((name) => [name, converted(name, record[name] ?? '')])),
   driver_id: record.driver_id || null,
   vehicle_type: toVehicleType(record.vehicle_type),
   mileage: record.mileage,
@@ -112,7 +113,7 @@ export async function createNetRecord(record: Partial<FuelRecord>): Promise<Fuel
 /** Sends only the given fields. */
 export async function updateNetRecord(id: string, changes: Partial<FuelRecord>): Promise<void> {
   const named = SENT.filter((name) => changes[name] !== undefined);
-  const body = Object.fromEntries(named.map((name) => [name, inForm(name, changes[name])]));
+  const body = Object.fromEntries(named.map((name) => [name, converted(name, changes[name])]));
   await acceptedData(await apiFetch(recordPath(id), requestOptions('PUT', body)), '修改油费记录失败');
 }
 

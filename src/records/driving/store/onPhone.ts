@@ -9,10 +9,11 @@ import { changeEntry, editEntry } from './history';
 import { fuelDatabase, openFuel, RECORD_COLUMNS, type RecordColumn } from './tables';
 
 /** Trips of the offline edition. Each contains its change history; deleting one leaves a copy. */
+
 type Row = Record<RecordColumn, SqlValue> & { id: string };
 
 /** Returns the fields that belong to business trips, as stored in a row. */
-const tripColumns = (record: Partial<FuelRecord>) => ({
+const businessTripColumns = (record: Partial<FuelRecord>) => ({
   business_trip: record.business_trip ? 1 : 0,
   highway_mileage: numberOrNull(record.highway_mileage),
   destination: record.destination || null,
@@ -32,7 +33,7 @@ const rowOf = (record: FuelRecord, now = new Date().toISOString()) => ({
   photo_local_uri: record.photo_local_uri || null,
   fuel_cost: record.fuel_cost || null,
   per_person_cost: record.per_person_cost || null,
-  ...tripColumns(record),
+  ...businessTripColumns(record),
   created_at: record.created_at || now,
   created_by: record.created_by || null,
   change_history: record.change_history ? JSON.stringify(record.change_history) : null,
@@ -91,7 +92,7 @@ export async function addRecordsOnPhone(records: readonly Omit<FuelRecord, 'id'>
  */
 function changedRow(stored: Row, changes: Partial<FuelRecord>): Row {
   const kept = (name: RecordColumn & keyof FuelRecord) => (changes[name] as SqlValue) ?? stored[name];
-  const trip = Object.entries(tripColumns(changes)).filter(
+  const businessTrip = Object.entries(businessTripColumns(changes)).filter(
     ([name]) => changes[name as keyof FuelRecord] !== undefined,
   );
   return {
@@ -106,7 +107,7 @@ function changedRow(stored: Row, changes: Partial<FuelRecord>): Row {
     photo_local_uri: kept('photo_local_uri'),
     fuel_cost: kept('fuel_cost'),
     per_person_cost: kept('per_person_cost'),
-    ...Object.fromEntries(trip),
+    ...Object.fromEntries(businessTrip),
   };
 }
 

@@ -10,6 +10,7 @@ import { DEFAULT_FUEL_SETTINGS, type FuelSettings } from '../fuelTypes';
 import { addMissingSettings, openFuel, SETTING_NAMES } from './tables';
 
 /** Settings for calculating the cost of trips: one row on the phone, one record per company on the backend. */
+
 const SETTINGS = '/api/v1/fuel-cost/settings';
 
 async function readOnPhone(): Promise<FuelSettings> {

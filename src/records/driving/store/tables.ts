@@ -4,6 +4,7 @@ import type { SqliteDatabase } from '@/platform/sqlite/types';
 import { DEFAULT_FUEL_SETTINGS } from '../fuelTypes';
 
 /** Tables of the offline edition for trips, drivers and cost settings. */
+
 const NOW = "TEXT DEFAULT (datetime('now'))";
 
 export const RECORD_COLUMNS = {
