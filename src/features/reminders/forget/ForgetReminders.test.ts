@@ -40,13 +40,22 @@ it('creates and completes a reminder, and reports failures', async () => {
   expect(reminders.current()).toMatchObject({ records: null, stats: { completed: 1 } });
 });
 
-it('creates a reminder only once when the answer was lost and the user tries again', async () => {
+it('creates a reminder only once when an answer was lost, and again after it was cancelled', async () => {
   await signInOnPhone(company, people.wangLei);
   const reminders = new ForgetReminders();
+  const made = async () => {
+    await reminders.load();
+    return reminders.current().records!.filter(({ remind_at }) => remind_at === '2099-03-05T14:30:00');
+  };
   company.faults.dropAnswer('POST /api/v1/forget-reminders', 1);
   expect(await reminders.create(draft)).toContain('网络请求失败');
   expect(await reminders.create(draft)).toBeNull();
-  await reminders.load();
-  const made = reminders.current().records!.filter(({ remind_at }) => remind_at === '2099-03-05T14:30:00');
-  expect(made).toHaveLength(1);
+  const [first, ...others] = await made();
+  expect(others).toEqual([]);
+
+  await reminders.doAction(first!.id, 'cancel');
+  company.faults.refuse('POST /api/v1/forget-reminders', 1);
+  expect(await reminders.create(draft)).toContain('网络请求失败');
+  expect(await reminders.create(draft)).toBeNull();
+  expect((await made()).map(({ status }) => status).sort()).toEqual(['cancelled', 'pending']);
 });

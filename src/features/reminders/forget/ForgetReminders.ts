@@ -40,8 +40,6 @@ interface State {
   loading: 'spinner' | 'pull' | null;
 }
 
-type SentReminder = Record<'title' | 'note' | 'remind_at', string>;
-
 interface Found {
   records?: ForgetReminder[];
   stats?: Stats;
@@ -67,14 +65,23 @@ async function ask<Data>(
 /** Makes the next load wait for a new answer, as earlier ones may be older than the change. */
 const askAnew = () => changeAnswers(PATH);
 
+/** Returns whether the user has a pending reminder with this text and time. */
+async function isPending(wanted: Record<'title' | 'note' | 'remind_at', string>): Promise<boolean> {
+  const { data } = await ask<Found>(`${PATH}?${query({ status: 'pending', period: 'all' })}`, 'GET');
+  return (data?.records ?? []).some(
+    ({ title, note, remind_at }) =>
+      title === wanted.title &&
+      (note ?? '') === wanted.note &&
+      timeOf(remind_at) === timeOf(wanted.remind_at),
+  );
+}
+
 /**
  * Notes that users write to themselves. The backend stores them and sends each back as a message when it is
  * due; nothing is stored on the phone.
  */
 export class ForgetReminders extends Watched<State> {
   private readonly loads = newestLoad();
-  /** The reminder that was sent last, unless the backend has confirmed it. */
-  private unanswered: SentReminder | null = null;
 
   constructor() {
     super({ tab: 'all', records: null, stats: null, isStale: false, loading: 'spinner' });
@@ -105,16 +112,17 @@ export class ForgetReminders extends Watched<State> {
     void this.load();
   };
 
-  /** Creates a reminder. Returns the reason when that failed, otherwise null. */
+  /**
+   * Creates a reminder, unless the same one is pending: the answer to an earlier attempt may have been lost.
+   * Returns the reason when that failed, otherwise null.
+   */
   async create({ title, note, date, time }: ForgetDraft): Promise<string | null> {
     const body = { title: title.trim(), note: note.trim(), remind_at: `${date}T${time}:00` };
     try {
-      if (!(await this.hasArrived(body))) {
-        this.unanswered = body;
+      if (!(await isPending(body))) {
         const { code, msg } = await ask(PATH, 'POST', body);
         if (code !== 200) return msg || '请稍后重试';
       }
-      this.unanswered = null;
     } catch (error) {
       return reasonOf(error, '网络异常');
     }
@@ -122,16 +130,6 @@ export class ForgetReminders extends Watched<State> {
     askAnew();
     void this.load();
     return null;
-  }
-
-  /** Whether the backend has stored this reminder already, but its answer was lost. */
-  private async hasArrived(body: SentReminder): Promise<boolean> {
-    if (JSON.stringify(body) !== JSON.stringify(this.unanswered)) return false;
-    const { data } = await ask<Found>(`${PATH}?${query({ status: 'all', period: 'all' })}`, 'GET');
-    return (data?.records ?? []).some(
-      ({ title, note, remind_at }) =>
-        title === body.title && (note ?? '') === body.note && timeOf(remind_at) === timeOf(body.remind_at),
-    );
   }
 
   readonly doAction = async (id: ForgetReminder['id'], action: ForgetAction): Promise<void> => {
