@@ -122,3 +122,23 @@ test('asks before discarding changes to a user', async ({ page, openApp }) => {
   await page.getByRole('dialog').filter({ hasText: '尚未保存' }).getByRole('button', { name: '取消' }).tap();
   await expect(nickname).toHaveValue('小李');
 });
+
+test('shows a team and a group that exist although the answer to their creation was lost', async ({
+  page,
+  openApp,
+  company,
+}) => {
+  await openApp({ signedInAs: people.admin, at: '/network/teams' });
+  await expect(card(page, '喀什团队')).toBeVisible();
+  company.faults.dropAnswer('POST /api/v1/teams', 1);
+  await page.getByPlaceholder('团队名称').fill('和田团队');
+  await press(page, '创建团队');
+  await card(page, '和田团队').getByRole('button', { name: '小组' }).tap();
+  await press(page, '新建小组');
+  company.faults.dropAnswer('POST /api/v1/teams', 1);
+  await page.getByPlaceholder('小组名称').fill('墨玉组');
+  await press(page, '保存');
+  await sees(page, /名称已存在|网络/);
+  await press(page, '取消');
+  await expect(card(page, '墨玉组')).toBeVisible();
+});

@@ -99,6 +99,19 @@ it('waits for the updated list after a join request is decided, however long tha
   expect(desk.pending.current()).toMatchObject({ items: [], isStale: false });
 });
 
+it('removes a join request that a colleague has decided first', async () => {
+  const { data } = await company
+    .as(people.newcomer)
+    .post('/api/v1/join-requests', { targetKind: 'team', teamId: teams.aksu });
+  const desk = new JoinDesk();
+  await desk.pending.load();
+  const request = desk.pending.current().items.find(({ id }) => id === data.id)!;
+  await company.as(people.aksuOwner).post(`/api/v1/join-requests/${data.id}/review`, { approve: false });
+  await desk.review(request, true);
+  expect(toasts).toEqual(['该申请已处理']);
+  expect(desk.pending.current().items).not.toContainEqual(request);
+});
+
 it('shows only the latest load of a paged list, and leaves a page that no longer exists', async () => {
   const users = new PagedList<AdminUserItem>(USERS, 10);
   company.faults.delay(`GET ${USERS}`, 200, 1);

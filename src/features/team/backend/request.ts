@@ -83,11 +83,15 @@ interface Question {
   danger?: boolean;
 }
 
+/**
+ * Sends a change once the user has confirmed it. `reload` also follows a failed one: an earlier attempt whose
+ * answer was lost, or a colleague, may have made the same change.
+ */
 export function sendIfConfirmed(
   { title, message, action, danger = true }: Question,
   change: Change,
-  afterwards: () => unknown,
+  reload: () => unknown,
 ): void {
-  const onConfirm = () => void send(change).then((isDone) => isDone && afterwards());
+  const onConfirm = () => void send(change).then(reload);
   showConfirm(title, message, onConfirm, { confirmText: action, danger });
 }

@@ -117,7 +117,7 @@ export class JoinDesk extends Watched<JoinState> {
 
   /**
    * Approves or rejects a request, one at a time until the list shows the result. `onDecided` is called before
-   * that.
+   * that. The list is also reloaded after a failure, as a colleague may have decided first.
    */
   async review({ id }: JoinRequest, approve: boolean, reason = '', onDecided?: () => void): Promise<void> {
     if (this.current().isReviewing) return;
@@ -129,10 +129,8 @@ export class JoinDesk extends Watched<JoinState> {
       done: approve ? '已通过，用户已加入' : '已拒绝',
       failure: '操作失败',
     });
-    if (isDecided) {
-      onDecided?.();
-      await this.pending.load();
-    }
+    if (isDecided) onDecided?.();
+    await this.pending.load();
     this.change({ isReviewing: false });
   }
 }

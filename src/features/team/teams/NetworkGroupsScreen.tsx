@@ -42,7 +42,8 @@ function GroupsOfTeam({ teamId, teamName }: { teamId: string; teamName: string }
       { method: 'DELETE', path: groupPath(teamId, id), done: '已删除', failure: '删除失败' },
       groups.load,
     );
-  const showSaved = () => {
+  // Also reloads when the user gives up: the group may have been saved although the answer was lost.
+  const closeDialog = () => {
     setDialog(null);
     void groups.load();
   };
@@ -98,14 +99,7 @@ function GroupsOfTeam({ teamId, teamName }: { teamId: string; teamName: string }
         />
       }
     >
-      {dialog && (
-        <GroupDialog
-          teamId={teamId}
-          group={dialog.group}
-          onSaved={showSaved}
-          onClose={() => setDialog(null)}
-        />
-      )}
+      {dialog && <GroupDialog teamId={teamId} group={dialog.group} onClose={closeDialog} />}
     </ListScreen>
   );
 }
@@ -114,11 +108,10 @@ interface GroupDialogProps {
   teamId: string;
   /** None for a new one. */
   group?: Group;
-  onSaved: () => void;
   onClose: () => void;
 }
 
-function GroupDialog({ teamId, group, onSaved, onClose }: GroupDialogProps) {
+function GroupDialog({ teamId, group, onClose }: GroupDialogProps) {
   const [name, setName] = useState(group?.name ?? '');
   const [description, setDescription] = useState(group?.description ?? '');
   const save = useSending('保存', '保存中…', async () => {
@@ -127,7 +120,7 @@ function GroupDialog({ teamId, group, onSaved, onClose }: GroupDialogProps) {
     const change = group
       ? ({ method: 'PATCH', path: groupPath(teamId, group.id), done: '已保存' } as const)
       : ({ method: 'POST', path: groupsPath(teamId), done: '小组已创建' } as const);
-    if (await send({ ...change, body, failure: '操作失败' })) onSaved();
+    if (await send({ ...change, body, failure: '操作失败' })) onClose();
   });
   return (
     <CardDialog

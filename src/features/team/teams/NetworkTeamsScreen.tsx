@@ -21,25 +21,27 @@ export function NetworkTeamsScreen() {
   return (
     <ListScreen
       header={{ title: '团队管理', onBack: back }}
-      before={<NewTeamForm onCreated={teams.load} />}
+      before={<NewTeamForm reload={teams.load} />}
       items={items}
-      card={(team) => <TeamCard team={team} onRemoved={teams.load} />}
+      card={(team) => <TeamCard team={team} reload={teams.load} />}
       source={teams}
       empty={<EmptyState icon="sitemap" title="暂无团队，先创建一个吧" />}
     />
   );
 }
 
-function NewTeamForm({ onCreated }: { onCreated: () => unknown }) {
+function NewTeamForm({ reload }: { reload: () => unknown }) {
   const [name, setName] = useState('');
   const [description, setDescription] = useState('');
   const create = useSending('创建团队', '创建中…', async () => {
     const body = { name: name.trim(), description: description.trim() };
     if (!body.name) return sayInputProblem('请输入团队名称');
-    if (!(await send({ method: 'POST', path: TEAMS, body, done: '团队已创建', failure: '创建失败' }))) return;
-    setName('');
-    setDescription('');
-    onCreated();
+    if (await send({ method: 'POST', path: TEAMS, body, done: '团队已创建', failure: '创建失败' })) {
+      setName('');
+      setDescription('');
+    }
+    // After a failure, too: the team may have been created although the answer was lost.
+    reload();
   });
   return (
     <ListCard>
@@ -53,7 +55,7 @@ function NewTeamForm({ onCreated }: { onCreated: () => unknown }) {
   );
 }
 
-function TeamCard({ team, onRemoved }: { team: Team; onRemoved: () => unknown }) {
+function TeamCard({ team, reload }: { team: Team; reload: () => unknown }) {
   const router = useSafeRouter();
   const { id, name } = team;
   const remove = () =>
@@ -64,7 +66,7 @@ function TeamCard({ team, onRemoved }: { team: Team; onRemoved: () => unknown })
         action: '删除',
       },
       { method: 'DELETE', path: teamPath(id), done: '已删除', failure: '删除失败' },
-      onRemoved,
+      reload,
     );
   return (
     <ListCard

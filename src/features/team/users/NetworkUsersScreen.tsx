@@ -44,6 +44,11 @@ export function NetworkUsersScreen() {
     setCreating(false);
     void users.load(1);
   };
+  // The user may have been created although the answer was lost.
+  const giveUp = () => {
+    setCreating(false);
+    void users.load();
+  };
 
   return (
     <ListScreen
@@ -74,9 +79,7 @@ export function NetworkUsersScreen() {
       empty={<EmptyState icon="users" title="暂无用户" />}
       paging={{ page, pages, onGo: users.load }}
     >
-      {isCreating && (
-        <NewUserDialog viewerRole={viewer?.role} onCreated={showCreated} onClose={() => setCreating(false)} />
-      )}
+      {isCreating && <NewUserDialog viewerRole={viewer?.role} onCreated={showCreated} onClose={giveUp} />}
     </ListScreen>
   );
 }

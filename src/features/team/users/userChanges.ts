@@ -42,7 +42,7 @@ export async function createUser(user: NewUser): Promise<boolean> {
 export const otherStatus = (user: AdminUserItem) =>
   accountStatus(user.status) === 'enabled' ? 'disabled' : 'enabled';
 
-export function toggleStatus(user: AdminUserItem, viewer: NetUser | null, afterwards: () => unknown): void {
+export function toggleStatus(user: AdminUserItem, viewer: NetUser | null, reload: () => unknown): void {
   if (isOwnAccount(viewer, user.id)) return sayInputProblem('不能操作自己的账号');
   const status = otherStatus(user);
   const action = STATUS_LABELS.choice[status];
@@ -61,6 +61,6 @@ export function toggleStatus(user: AdminUserItem, viewer: NetUser | null, afterw
       done: `${action}成功`,
       failure: '操作失败',
     },
-    afterwards,
+    reload,
   );
 }
