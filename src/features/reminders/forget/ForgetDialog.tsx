@@ -25,9 +25,10 @@ export function ForgetDialog({ visible, reminders, onClose }: ForgetDialogProps)
   const [isCreating, setCreating] = useState(false);
   if (!visible) return null;
 
-  // Rejects input while creating: it would be cleared with the rest.
-  const edit = (changes: Partial<ForgetDraft>) =>
-    isCreating || setDraft((before) => ({ ...before, ...changes }));
+  // Input while creating is rejected: it wouldn't be saved, and would be cleared with the rest.
+  const edit = (changes: Partial<ForgetDraft>) => {
+    if (!isCreating) setDraft((before) => ({ ...before, ...changes }));
+  };
   const onCreate = async () => {
     if (!draft.title.trim()) return void showWarning('提示', '请填写提醒内容');
     setCreating(true);
