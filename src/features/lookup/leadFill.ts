@@ -6,10 +6,7 @@ import { type CompanyInfo, isMeaningfulValue } from './companyInfo';
 
 /** The values of a registry record that are used for a lead. */
 export interface LeadFill {
-  /**
-   * Contains only meaningful values. They are unchanged, except that phone numbers with hidden digits are left
-   * out.
-   */
+  /** Contains only meaningful values, and no phone numbers with hidden digits. */
   changes: { address?: string; legal_person?: string; phone?: string };
   /** Chinese names of the changed fields: "地址", "法人", "手机号". Empty when there are no changes. */
   filled: string[];
@@ -32,18 +29,18 @@ export function leadFillFrom(info: CompanyInfo, phone = wholeNumbers(info.contac
   };
 }
 
-/** Writes the changes into a lead, but not the address that it already has: that would clear its position. */
+/** Writes the changes into a lead. An unchanged address is left out, since writing it would clear the position. */
 export async function writeFill(leadId: string, { changes }: LeadFill): Promise<void> {
   const { address, ...others } = changes;
-  const isKnown = (await findKnownLead(leadId))?.address === address;
-  await updateLocalOutcallCustomer(leadId, isKnown ? others : changes);
+  const isUnchanged = (await findKnownLead(leadId))?.address === address;
+  await updateLocalOutcallCustomer(leadId, isUnchanged ? others : changes);
 }
 
 export const showNothingToFill = (): void => showAlert('无可填信息', '查询结果中没有可用的地址/法人/手机号');
 
 export const showFillFailed = (): void => showAlert('填写失败', '请稍后重试');
 
-/** `leadName` is for leads that the user didn't choose. */
+/** Tells the user which fields were filled in, and in which lead if the app has chosen it. */
 export function showFilled({ filled }: LeadFill, leadName?: string): void {
   const opening = leadName ? `已更新「${leadName}」的` : '已更新：';
   showAlert('填写成功', `${opening}${filled.join('、')}\n（供电所、价格、电量等信息保持原样）`);

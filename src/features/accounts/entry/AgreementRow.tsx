@@ -6,7 +6,7 @@ import { Touchable } from '@/ui/basics/Touchable';
 import { CheckMark } from '@/ui/lists/ListCard';
 
 interface AgreementRowProps {
-  /** Without the surrounding 《》. */
+  /** The agreement's title without the surrounding 《》. */
   title: string;
   isTicked: boolean;
   onTick: () => void;

@@ -120,7 +120,7 @@ export class HumanCheck extends Watched<CheckState> {
       try {
         if (this.applyCaptchaConfig(await askForCheck())) return;
       } catch {
-        // tried again below
+        // The next attempt follows after a pause.
       }
       const pause = PAUSES_MS[attempt];
       if (pause === undefined) break;

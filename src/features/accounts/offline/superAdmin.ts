@@ -6,7 +6,7 @@ import { sha256Hex } from './digest';
 /** The super administrator of the offline edition, who only exists when the build contains one. */
 export const SUPER_ADMIN_USERNAME = SUPER_ADMIN.username;
 
-/** The functions for the password are offered to a sign-in of its own; there is none. */
+/** The functions for the password below are offered to screens; none calls them. */
 const HASH_KEY = 'super_admin_password_hash';
 const HASH_LENGTH = 64;
 

@@ -123,7 +123,7 @@ export class BatchSearch extends Watched<BatchState> {
     const fill = leadFillFrom(info);
     if (fill.filled.length === 0) return showNothingToFill();
     try {
-      // Offline, updating a lead that is only a cached copy would do nothing without an error.
+      // The lead may exist only as a cached copy. Offline, updating it would do nothing and report no error.
       if ((await getAppMode()) === 'offline' && !(await getLocalOutcallCustomer(leadId)))
         throw new Error(`no lead ${leadId}`);
       await writeFill(leadId, fill);

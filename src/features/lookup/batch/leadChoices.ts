@@ -12,7 +12,7 @@ export interface LeadChoice {
 }
 
 /**
- * Returns the cached copies of leads, with the lead's own values where it exists, followed by the other leads.
+ * Returns the leads to choose from: first those with a cached copy, which may no longer exist, then the others.
  * `isWhole` is false when the backend hasn't answered.
  */
 export async function loadLeadChoices(): Promise<{ choices: LeadChoice[]; isWhole: boolean }> {

@@ -82,7 +82,7 @@ async function deleteServerMessages(ids: readonly string[], hasEnded: () => bool
       if (serverId && !hasEnded() && (await deleteNetMessage(serverId))) gone.push(id);
     }
   } catch {
-    // without network the rest are not tried
+    // The backend wasn't reached, so the remaining messages aren't tried.
   }
   return gone;
 }

@@ -14,15 +14,15 @@ import { bootstrapReminderNotifications, canRetryScheduling } from './reminderNo
 import { taps } from './taps';
 
 const COUNTING = { everyMs: 30_000 };
-/** After the first list has been drawn. */
+/** Waits until the first list has been drawn. */
 const SCHEDULING = { firstAfterMs: 2500 };
 /** Runs when the user returns from the permission dialog or the system settings, which cover the app. */
 const CATCHING_UP = { onForeground: true };
-/** Colleagues may have moved or completed reminders meanwhile. */
+/** Runs when the user returns, as colleagues may have moved or completed reminders meanwhile. */
 const KEEPING_UP = { onForeground: true, minimumGapMs: 300_000 };
-/** At each start, and for an app that has stayed open over lunch or the night. */
+/** Runs at each start, and when the user returns after an hour or more. */
 const NOTICING = { firstAfterMs: 0, onForeground: { afterBackgroundMs: 3_600_000 } };
-/** By then the first screen has loaded the records that notices depend on. */
+/** Time that the first screen needs to load the records that notices depend on. */
 const LISTS_STAND_MS = 10_000;
 
 /**

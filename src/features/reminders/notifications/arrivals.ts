@@ -20,7 +20,7 @@ function doorTo(push: Push) {
     try {
       if (!isClosed) push(...screen);
     } catch {
-      // the user stays where they are
+      // The user stays on the present screen.
     }
   };
   return { open, close: () => void (isClosed = true) };

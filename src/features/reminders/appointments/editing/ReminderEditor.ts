@@ -122,7 +122,7 @@ export class ReminderEditor extends Watched<State> {
     });
   }
 
-  /** Rejects input while saving: the save wouldn't include it, and then closes the dialog. */
+  /** Rejects input while saving: it wouldn't be saved, and would be lost when the dialog closes. */
   readonly edit = (changes: Partial<ReminderDraft>): void => {
     const { draft, isSaving } = this.current();
     if (draft && !isSaving) this.change({ draft: { ...draft, ...changes } });
