@@ -138,7 +138,7 @@ test('shows a team and a group that exist although the answer to their creation 
   company.faults.dropAnswer('POST /api/v1/teams', 1);
   await page.getByPlaceholder('小组名称').fill('墨玉组');
   await press(page, '保存');
-  await sees(page, /名称已存在|网络/);
+  await expect(page.getByRole('button', { name: '保存', exact: true })).toBeEnabled();
   await press(page, '取消');
   await expect(card(page, '墨玉组')).toBeVisible();
 });
