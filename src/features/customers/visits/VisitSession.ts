@@ -326,6 +326,8 @@ export class VisitSession extends Watched<VisitState> {
     await this.fields.complete();
     const form = this.fields.current();
     const { photoRecordId, photoAlreadyBound } = this.params;
+    const isCall = form.visitType === '电话拜访' && !hasPhotoPlace(this.params);
+    const isUserPosition = isCall && (this.hasOwnPlace || this.visitId !== null);
     const { text, isWhole } = await saveVisitForm({
       customer,
       form,
@@ -334,7 +336,7 @@ export class VisitSession extends Watched<VisitState> {
       visitId: this.visitId,
       newId: this.newId,
       hasOwnPlace: this.hasOwnPlace,
-      isOnSite: form.visitType !== '电话拜访' || hasPhotoPlace(this.params),
+      isAtCustomer: !isUserPosition,
       photoRecordId: photoAlreadyBound === 'true' ? undefined : photoRecordId,
     });
     const title = this.mode === 'edit' ? '跟进记录已保存' : '拜访记录已保存';

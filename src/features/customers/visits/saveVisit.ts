@@ -29,8 +29,8 @@ interface VisitOrder {
   newId: string;
   /** The position was found for this visit; otherwise it is that of the customer. */
   hasOwnPlace: boolean;
-  /** False for a phone call: a position taken during it is only that of the user. */
-  isOnSite: boolean;
+  /** Whether the position is the customer's, not merely where the user was during a phone call. */
+  isAtCustomer: boolean;
   /** The photo that the visit was created from. */
   photoRecordId?: string;
 }
@@ -106,10 +106,11 @@ function customerOfVisit(form: CustomerForm, status: string): CustomerFields {
   };
 }
 
-/** A position found on site always becomes the customer's, any other only if the customer has none. */
-const movesCustomer = ({ customer, form, hasOwnPlace, isOnSite }: VisitOrder): boolean =>
+/** A position found for this visit always becomes the customer's, any other only if the customer has none. */
+const movesCustomer = ({ customer, form, hasOwnPlace, isAtCustomer }: VisitOrder): boolean =>
+  isAtCustomer &&
   spotToSave(customerPlace(customer, form)) !== null &&
-  (hasOwnPlace ? isOnSite : !customer.latitude || !customer.longitude);
+  (hasOwnPlace || !customer.latitude || !customer.longitude);
 
 /** Returns the customer's fields that the user has changed in the form. */
 function customerChanges(order: VisitOrder): CustomerFields {
@@ -163,8 +164,9 @@ export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; 
   const lost = saved.failures.find(({ kind, isKept }) => kind === FILES_PART && !isKept);
   if (lost) throw new Error(filesProblem(lost));
   void trackNoteUsage(order.form.content);
-  const { customer, form, isOnSite } = order;
-  if (isOnSite && form.formerAddress !== null) void placeCustomer(customer.id, customerPlace(customer, form));
+  const { customer, form, isAtCustomer } = order;
+  if (isAtCustomer && form.formerAddress !== null)
+    void placeCustomer(customer.id, customerPlace(customer, form));
   await planFollowUp(order);
   // A missing link isn't reported: the user can link the photo where it is shown.
   const failures = saved.failures.filter(({ kind }) => kind !== BINDING_PART);

@@ -393,7 +393,12 @@ describe('a new visit', () => {
       fields.change({ visitType: '电话拜访', content: '打过电话', followUpDate: tomorrow });
       await session.handleSave();
       expect((await present(hotel)).latitude).toBe(latitude);
-      expect(await getLocalVisits(hotel.id)).toMatchObject([{ latitude: expect.closeTo(39.6, 2) }]);
+      const [call] = await getLocalVisits(hotel.id);
+      expect(call).toMatchObject({ latitude: expect.closeTo(39.6, 2) });
+      const correction = await opened({ id: hotel.id, visitId: String(call!.id), mode: 'edit' });
+      correction.fields.change({ content: '打过电话，没接' });
+      await correction.session.handleSave();
+      expect((await present(hotel)).latitude).toBe(latitude);
     },
   );
 
