@@ -118,6 +118,27 @@ test("restores a lead's follow-up to its author only, without overwriting a coll
   await phone.seesNo('年底到期');
 });
 
+test('restores the status chosen in a follow-up whose lead had not loaded yet', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  const lead = `/api/v1/leads/${leadId(0)}`;
+  await openApp({ signedInAs: people.wangLei });
+  company.faults.refuse(`GET ${lead}`);
+  phone.allowInLog(/backend not reached/);
+  await phone.open('/outcall-followup-add', { customerId: leadId(0) });
+  await phone.type('跟进内容', '年底到期');
+  await phone.press('有意向');
+  await leaveAndRestart(phone);
+  company.faults.clear();
+  await phone.open('/outcall-followup-add', { customerId: leadId(0) });
+  await phone.sees('年底到期');
+  await phone.press('保存');
+  await phone.sees('跟进记录已添加');
+  expect((await company.as(people.wangLei).get(lead)).data).toMatchObject({ customerStatus: '有意向' });
+});
+
 test("doesn't mix a restored lead's usage with the one that a colleague has entered since", async ({
   phone,
   openApp,

@@ -48,7 +48,8 @@ async function restore<Form extends object>(ids: string[], input: KeptInput<Form
   const [photo] = await pendingImages(photoFiles).catch(() => []);
   const { form, baseline } = input.current();
   const newer = {
-    ...changedFields(baseline, kept.baseline, input.together),
+    // A field that the form hadn't loaded yet is missing in the kept baseline, and counts as unchanged.
+    ...changedFields(baseline, { ...baseline, ...kept.baseline }, input.together),
     ...changedFields(form, baseline, input.together),
   };
   const entered = Object.entries(changedFields(kept.form, kept.baseline)).filter(

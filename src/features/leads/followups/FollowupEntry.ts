@@ -141,8 +141,7 @@ export class FollowupEntry extends Watched<EntryState> {
     return null;
   }
 
-  private async save(form: FollowupForm): Promise<SavedFollowup | null> {
-    const { note, channel, result, nextAction } = form;
+  private async save({ note, channel, result, nextAction }: FollowupForm): Promise<SavedFollowup | null> {
     this.change({ isSaving: true });
     try {
       await this.leadInTime();
@@ -163,7 +162,7 @@ export class FollowupEntry extends Watched<EntryState> {
       if (this.editId) await deleteLocalFollowupRecord(record.id);
       if (this.isLastNote()) await stampCachedLead(this.leadId, content);
       // The follow-up is saved. Refused changes to the lead can be retried in the settings.
-      this.change({ baseline: form });
+      this.change({ baseline: this.current().form });
       const [failure] = saved.failures;
       if (failure) showToast({ kind: 'error', title: '未能上传', text: `「${name}」：${failure.reason}` });
       return saved;
