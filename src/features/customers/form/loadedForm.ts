@@ -35,8 +35,8 @@ const position = (record: Fields, ...names: string[]): number | null => {
 export const isDraft = ({ isDraft: marked, status }: Customer): boolean =>
   Boolean(marked) || isDraftStatus(status);
 
-/** Lists have several account numbers in one cell. */
-const NUMBER_ENDS = /[\n/／、,，;；]|(?<=\d{10})\s+/;
+/** Separates the account numbers that an imported list has in one cell. */
+const ACCOUNT_SEPARATOR = /[\n/／、,，;；]|(?<=\d{10})\s+/;
 
 const onePrice = (customer: Customer): string =>
   amount(customer, 'contract_price') || amount(customer, 'fixed_price');
@@ -89,7 +89,7 @@ export function formFromCustomer(customer: Customer): FormChanges {
     needsGreenPower: isSet(customer.needs_green_power),
     greenPowerPercent: greenPower == null || greenPower === '' ? GREEN_POWER_PERCENT : String(greenPower),
     accountNumbers: text(customer, 'account_number')
-      .split(NUMBER_ENDS)
+      .split(ACCOUNT_SEPARATOR)
       .map((number) => number.trim()),
     monthlyVolume: amount(customer, 'monthly_volume'),
 

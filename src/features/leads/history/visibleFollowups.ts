@@ -43,8 +43,8 @@ export async function readVisibleFollowups(leadId?: string): Promise<VisibleFoll
   // An edited version comes after its original, and replaces it.
   const cached = new Map(followups.filter(isVisible).map((followup) => [followup.id, followup]));
   const rows = storedRows.map((row) => identified(row));
-  // A row without an ID of its own can't be deleted when its edited version is stored.
-  const isReplaced = (row: LeadFollowupRow, at: number) => row !== storedRows[at] && cached.has(row.id);
+  // Editing a follow-up deletes its row in the older table, unless the row has no ID to find it by.
+  const isReplaced = (row: LeadFollowupRow, at: number) => !storedRows[at]!.id && cached.has(row.id);
   // Older versions stored an account's own follow-ups without their author.
   const isNameless = ({ created_by }: LeadFollowup) => !created_by && author.created_by_id !== undefined;
   return {
