@@ -46,7 +46,7 @@ export class FormCustomer {
   }
 
   /** A note belongs to its day, and so does the photo of a first visit. Any other draft can be finished on any day. */
-  private get isDated(): boolean {
+  get isDated(): boolean {
     const { fields, edited, changes } = this;
     const isFirst = !edited || (edited.isNew && !edited.isVisited);
     const hasPhoto = isFirst && fileChanges(changes).sitePhotos.added.length > 0;

@@ -89,7 +89,7 @@ export class FormSession extends Watched<FormState> {
         this.fields.fill(startOf(before));
         this.customer.origin = { photoRecordId: before.photoRecordId };
       },
-      isNew: () => !this.customer.stored,
+      isDated: () => this.customer.isDated,
       restored: copyToCache,
       // Added like album photos: the phone may no longer be where the photo was taken.
       add: (picked) => addPhotos(this.fields, Promise.resolve(picked), true),

@@ -38,7 +38,7 @@ interface Kept<Params> {
   /** The camera writes the photo to one of these files. */
   photoFiles: readonly string[];
   /** False when the visit date is merely the day on which the form was filled in. */
-  isDayChosen?: boolean;
+  isDayChosen: boolean;
 }
 
 /** Entries are compared by length and last characters, since an address can contain a whole picture. */
@@ -79,8 +79,8 @@ interface KeepingForm<Params> {
   params: Params;
   /** Called with the kept parameters when the form was opened without the photo that it had before. */
   reopen(params: Params): void;
-  /** Whether saving records a visit, which belongs to the day on which it was entered. */
-  isNew(): boolean;
+  /** Whether the form has a note or photo of a visit, which belongs to the day on which it was entered. */
+  isDated(): boolean;
   /** Returns the address to use for a site photo that was kept. */
   restored(file: string): Promise<string>;
   /** Adds site photos as if they had just been taken. */
@@ -191,12 +191,8 @@ export class Interruption<Params> {
         await this.addPending(kept.awaited, kept.photoFiles).catch((error: unknown) =>
           console.warn('[Interruption] picture is gone:', error),
         );
-      // A note or photo belongs to its day; a form with only a name can be finished on any day.
-      const { content, sitePhotos } = changedFields(fields.current(), before);
-      const isOfThatDay = this.form.isNew() && Boolean(content?.trim() || sitePhotos?.length);
-      const { isDayChosen = !this.form.isNew() } = kept;
-      if (visitDate && isDayChosen && !('visitDate' in newer)) fields.change({ visitDate });
-      else if (visitDate && isOfThatDay) fields.fill({ visitDate });
+      if (kept.isDayChosen && !('visitDate' in newer)) fields.change({ visitDate });
+      else if (this.form.isDated()) fields.fill({ visitDate });
       const filled = changedFields(fields.current(), before);
       isFilled = Object.keys(filled).length > 0;
       if (!isFilled) return;

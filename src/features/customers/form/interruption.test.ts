@@ -113,6 +113,24 @@ it.each<[string, FormChanges, day: string, isTold: boolean]>([
   },
 );
 
+it.each<[string, FormChanges, day: string]>([
+  ['note', { content: '看了配电房' }, MONDAY],
+  ['photo', { sitePhotos: ['/uploads/door.jpg'] }, WEDNESDAY],
+])(
+  'a restored form of an existing customer with a new %s has the right visit date',
+  async (_, typed, visitDate) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${MONDAY}T18:00`) });
+    const { id } = await first.addLocalCustomer({ shop_sign_name: '天山酒店' });
+    const { session, fields } = await first.open({ editId: id });
+    fields.change(typed);
+    await session.interrupt();
+    await restartApp();
+    vi.setSystemTime(new Date(`${WEDNESDAY}T08:00`));
+    const restored = await (await app()).open({ editId: id });
+    expect(restored.fields.current()).toMatchObject({ ...typed, visitDate });
+  },
+);
+
 it("restores a form begun from a photo, but not in another photo's form or after a data wipe", async () => {
   const photo = { fromPhoto: 'true', photoUri: 'file:///documents/photos/a.jpg', photoRecordId: 'a' };
   const begun = await first.open({ ...photo, address: '喀什市人民路', latitude: '39.4', longitude: '76' });

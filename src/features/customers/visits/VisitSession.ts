@@ -99,7 +99,10 @@ export class VisitSession extends Watched<VisitState> {
         const start = startVisitForm(before);
         this.fields.fill({ visitDate: start.visitDate, ...(this.hasOwnPlace && placeIn(start)) });
       },
-      isNew: () => mode === 'new',
+      isDated: () => {
+        const { content, sitePhotos } = this.fields.current();
+        return mode === 'new' && (content.trim() !== '' || sitePhotos.length > 0);
+      },
       restored: ensurePersistentUri,
       add: (picked) => this.fields.addPicked('sitePhotos', embedPictures(picked)),
     });
