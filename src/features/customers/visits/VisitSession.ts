@@ -142,7 +142,7 @@ export class VisitSession extends Watched<VisitState> {
     if (!(await this.interruption.restore())) return;
     this.change({ isRestored: true });
     const { entered } = this.fields;
-    // A position that was only looked up for the customer's address leaves the other fields as they are.
+    // Taking the phone's position also changes the address. A new position alone was looked up for the address.
     this.hasOwnPlace ||= 'latitude' in entered && ('address' in entered || 'lookup' in entered);
     const { lookup } = this.fields.current();
     if (lookup === 'locating') void this.refreshVisitLocation();
