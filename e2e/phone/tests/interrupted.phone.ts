@@ -183,10 +183,11 @@ test('restores a trip with its photos, and adds it only once if its first save g
   await phone.stop();
   await phone.wait(DAY);
   await phone.start();
-  // Unused files are deleted within a minute: this time before the form is opened, next time after it.
+  // Unused files are deleted within a minute of the start and of opening the form.
   await phone.wait(60_000);
-  await openTrip(phone);
+  await phone.open('/fuel-cost');
   await phone.sees('已填入上次未保存的内容');
+  await phone.wait(60_000);
 
   company.faults.dropAnswer('POST /api/v1/fuel-cost/records');
   company.faults.refuse('GET /api/v1/fuel-cost/records');
@@ -195,7 +196,7 @@ test('restores a trip with its photos, and adds it only once if its first save g
   await phone.confirms('保存记录失败');
   await leaveAndRestart(phone);
   company.faults.clear();
-  await openTrip(phone);
+  await phone.open('/fuel-cost');
   await phone.confirms('记录已保存');
   const { data } = await company.as(people.wangLei).get('/api/v1/fuel-cost/records');
   const isUploaded = expect.stringMatching(/^\/uploads/);
@@ -221,7 +222,7 @@ test("restores a trip's date after its photo was interrupted, even if the photo 
   await phone.stop();
   await phone.wait(DAY);
   await phone.start();
-  await openTrip(phone);
+  await phone.open('/fuel-cost');
   await phone.sees(day);
 });
 
@@ -256,4 +257,30 @@ test('restores an edited trip with the photo during which Android ended the app'
     mileage: 300,
     photo_uri: expect.stringMatching(/^\/uploads/),
   });
+});
+
+test("restores a trip whose sheet was closed, without another trip's photo", async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  await openApp({ signedInAs: people.wangLei });
+  await openTrip(phone);
+  await phone.type('备注 (可选)', '去疏勒送合同');
+  await phone.press('关闭');
+  const { id } = company.db.one<{ id: string }>('SELECT id FROM driving_records ORDER BY rowid')!;
+  await phone.open('/fuel-cost-record-detail', { id });
+  await phone.press('编辑');
+  phone.pickers.lastingMs = 60_000;
+  phone.pickers.willPick(picture('里程表.png'));
+  await phone.press('添加照片');
+  await phone.press('拍照');
+  await phone.wait(40_000);
+  await phone.stop();
+  await phone.wait(60_000);
+  await phone.start();
+  await phone.open('/fuel-cost');
+  await phone.sees('已填入上次未保存的内容');
+  await phone.sees('去疏勒送合同');
+  expect(phone.images()).toEqual([]);
 });

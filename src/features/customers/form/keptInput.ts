@@ -15,7 +15,9 @@ export interface KeptInput<Form extends object> {
   edit(changes: Partial<Form>): void;
   /** Names of fields that make sense only together. */
   together?: readonly (readonly (keyof Form)[])[];
-  /** For forms with a camera: adds a photo that was taken while Android had ended the app. */
+  /** For forms with a camera: whether it is open. */
+  awaitsPhoto?(): boolean;
+  /** Adds the photo that was taken after Android had ended the app. */
   addPhoto?(uri: string): void;
 }
 
@@ -31,7 +33,7 @@ async function withCopies(text: string, copy: (file: string) => Promise<string>)
 async function keep<Form extends object>(ids: string[], input: KeptInput<Form>): Promise<void> {
   const { form, baseline } = input.current();
   // The camera writes the photo to one of these files.
-  const photoFiles = input.addPhoto ? await emptyPhotos() : [];
+  const photoFiles = input.awaitsPhoto?.() ? await emptyPhotos() : [];
   if (photoFiles.length === 0 && Object.keys(changedFields(form, baseline)).length === 0) return;
   const text = await withCopies(JSON.stringify({ form, baseline }), keptAddress);
   await keepInterrupted(ids, { text, photoFiles }, text.match(FILES) ?? []);

@@ -72,6 +72,7 @@ const sayNoLibrary = (note: string, error: unknown) =>
 export class TripDetail extends Watched<TripDetailState> {
   readonly loads = newestLoad();
   readonly together = [['driver', 'driver_user_id']] as const;
+  private isInCamera = false;
 
   constructor(
     private readonly id: string,
@@ -155,6 +156,8 @@ export class TripDetail extends Watched<TripDetailState> {
 
   readonly edit: ChangeForm = (changes) => this.change({ form: { ...this.current().form, ...changes } });
 
+  readonly awaitsPhoto = (): boolean => this.isInCamera;
+
   readonly addPhoto = (photoUri: string): void => this.edit({ photoUri });
 
   readonly handleEnterEdit = (): void => this.change({ isEditing: true });
@@ -228,12 +231,14 @@ export class TripDetail extends Watched<TripDetailState> {
   }
 
   readonly handleTakePhoto = async (): Promise<void> => {
+    this.isInCamera = true;
     try {
       const photoUri = await photograph('请允许访问相机');
       if (photoUri) this.addPhoto(photoUri);
     } catch (error) {
       console.error('拍照失败:', error);
     }
+    this.isInCamera = false;
   };
 
   readonly handlePickFromLibrary = async (): Promise<void> => {

@@ -105,9 +105,10 @@ export class TripEntry extends Watched<TripEntryState> {
       if (!trip) return;
       const { unanswered, ...kept } = trip;
       this.unanswered = unanswered;
-      this.change(kept);
+      this.change({ ...kept, isOpen: true });
       this.recognise();
     },
+    awaitsPhoto: () => this.isInCamera,
     addPhoto: (photoUri) => this.edit({ photoUri }),
   };
 

@@ -21,6 +21,8 @@ interface TripSheetProps {
 
 export function TripSheet({ list, entry, driverEditor }: TripSheetProps) {
   const { isOpen, isSaving, saved } = useWatched(entry);
+  // Also while the sheet is closed: it still contains what was typed.
+  useKeptInput(['trip'], entry.input, !isSaving);
   if (!isOpen) return null;
   return (
     <>
@@ -40,9 +42,8 @@ export function TripSheet({ list, entry, driverEditor }: TripSheetProps) {
 function Fields({ list, entry, driverEditor }: TripSheetProps) {
   const state = useWatched(list);
   const { shown: people } = useWatched(list.people);
-  const { form, isSaving } = useWatched(entry);
+  const { form } = useWatched(entry);
   const { edit } = entry;
-  useKeptInput(['trip'], entry.input, !isSaving);
   const { cost, perPerson, desc } = tripOf(form, state.settings).estimate;
   return (
     <>
