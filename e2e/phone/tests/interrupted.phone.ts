@@ -118,6 +118,26 @@ test("restores a lead's follow-up to its author only, without overwriting a coll
   await phone.seesNo('年底到期');
 });
 
+test("restores a lead's follow-up after the backend has ended the session", async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  const openFollowup = () => phone.open('/outcall-followup-add', { customerId: leadId(0) });
+  await openApp({ signedInAs: people.wangLei });
+  await openFollowup();
+  await phone.type('跟进内容', '年底到期');
+  phone.allowInLog(/401/);
+  company.revokeSessions(people.wangLei);
+  phone.system.toBackground();
+  phone.system.toForeground();
+  await phone.sees('已被强制下线');
+  await phone.wait(5_000);
+  await openApp({ signedInAs: people.wangLei });
+  await openFollowup();
+  await phone.sees('年底到期');
+});
+
 test('restores the status chosen in a follow-up whose lead had not loaded yet', async ({
   phone,
   openApp,

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 
 import { inTurn } from '@/core/lib/async';
+import { useSignInTakeover } from '@/core/navigation/safeRouter';
 import { currentAppState, onAppState } from '@/platform/appState';
 import { emptyPhotos, pendingImages } from '@/platform/imagePicker';
 import { changedFields, type FilledForm } from '@/records/base/changes';
@@ -64,8 +65,9 @@ async function restore<Form extends object>(ids: string[], input: KeptInput<Form
 
 /**
  * Keeps what was entered in a form while the user is in a call, the camera or another app, since Android may
- * end this one. The next form with the same ids gets it back. `isReady` is false while the form is being loaded
- * or saved. The forms of customers and visits use `Interruption` instead.
+ * end this one, and when the end of the session closes the form. The next form with the same ids gets it back.
+ * `isReady` is false while the form is being loaded or saved. The forms of customers and visits use
+ * `Interruption` instead.
  */
 export function useKeptInput<Form extends object>(
   formIds: readonly string[],
@@ -73,20 +75,24 @@ export function useKeptInput<Form extends object>(
   isReady: boolean,
 ): void {
   const hasLooked = useRef(false);
+  // The last id is that of a photo, which these forms don't have.
+  const ids = [...formIds, ''];
   const update = useEffectEvent(async () => {
-    // The last id is that of a photo, which these forms don't have.
-    const ids = [...formIds, ''];
     if (!hasLooked.current) await restore(ids, input);
     hasLooked.current = true;
     await (currentAppState() === 'active' ? dropInterrupted(ids) : keep(ids, input));
   });
+  useSignInTakeover(() => {
+    if (isReady && hasLooked.current) run(() => keep(ids, input));
+  });
   useEffect(() => {
     if (!isReady) return;
-    const run = () =>
-      void inTurn('interrupted forms', () => update()).catch((error: unknown) =>
-        console.warn('[keptInput] not stored or read:', error),
-      );
-    run();
-    return onAppState(run);
+    run(update);
+    return onAppState(() => run(update));
   }, [isReady]);
 }
+
+const run = (work: () => Promise<void>): void =>
+  void inTurn('interrupted forms', work).catch((error: unknown) =>
+    console.warn('[keptInput] not stored or read:', error),
+  );
