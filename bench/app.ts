@@ -50,8 +50,8 @@ export async function signInOffline(): Promise<void> {
 }
 
 /**
- * The built app in Chromium for one measurement, on a phone with the entries and secrets that the stores hold in
- * Node.js at this moment:
+ * Opens the built app in Chromium for one measurement, on a phone with the entries and secrets that the stores
+ * hold in Node.js at this moment:
  *
  *     await signInOffline();
  *     await saveLocalCustomers(customers(5000));
@@ -60,7 +60,7 @@ export async function signInOffline(): Promise<void> {
  *     const ms = await app.until(`document.querySelector('[role=article]')`, () => tab.tap());
  *
  * `WEB_BUILD` names another build than that of the project. `onDisk` is for files of hundreds of megabytes, which
- * a private window keeps in memory and cannot read back.
+ * a private window keeps in memory and can't read back.
  */
 export async function openApp(
   addresses: { apiBase?: string; outsideBase?: string } = {},

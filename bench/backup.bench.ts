@@ -12,6 +12,7 @@ import { type Figure, printFigures, timed } from './figures';
 import { customers, time, visits } from './samples';
 
 /** The data screen of the built app in Chromium at full speed, offline, with the records and photos of some years. */
+
 const CUSTOMERS = 5000;
 const LEADS = 5000;
 const PICTURE_FILES = 800;
@@ -46,7 +47,7 @@ function withPictures(data: ReturnType<typeof records>) {
   };
 }
 
-/** Runs in the page. */
+/** Runs in the page. Writes this many photo files of this size. */
 async function writePictures({ count, bytes }: { count: number; bytes: number }) {
   let folder = await navigator.storage.getDirectory();
   for (const name of ['files', 'documents', 'photos'])

@@ -7,6 +7,7 @@ import { type Figure, printFigures } from './figures';
 import { customers, STATUSES, visits } from './samples';
 
 /** The customers tab of the built app in Chromium, offline, with the customers and visits of some years. */
+
 const CUSTOMERS = 5000;
 
 const CARDS = `document.querySelectorAll('[role=article]')`;

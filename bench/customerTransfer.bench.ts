@@ -12,6 +12,7 @@ import { type Figure, printFigures } from './figures';
 import { customers, time, visits } from './samples';
 
 /** Imports, exports and the screens that look over all customers, offline, in the built app in Chromium. */
+
 const COUNT = 5000;
 const DOUBLES = 500;
 

@@ -28,7 +28,7 @@ export async function runs(measure: () => Promise<number>, count = 3): Promise<n
   return times;
 }
 
-/** Of an even number of times, the greater of the two in the middle. */
+/** Returns the median; of an even number of times, the greater of the two in the middle. */
 export function median(ms: Figure['ms']): number {
   const times = [ms].flat().sort((a, b) => a - b);
   return times[Math.floor(times.length / 2)] ?? Number.NaN;

@@ -14,6 +14,7 @@ import { type Figure, printFigures, timed } from './figures';
 import { day, many } from './phoneCustomers';
 
 /** The lead list, offline, with some bought lists of numbers and years of calls. */
+
 const LEADS = 5000;
 const STATUSES = ['待跟进', '有意向', '无意向'];
 

@@ -9,6 +9,7 @@ import { type Figure, printFigures } from './figures';
 import { time } from './samples';
 
 /** The lead map and the lead statistics of the built app in Chromium, offline. */
+
 const COUNT = 5000;
 const UNPLACED = 2000;
 

@@ -12,7 +12,7 @@ import { day, many } from './phoneCustomers';
 const LEADS = 5000;
 const outside = await outsideForTests();
 
-/** The first five are companies of the registry. */
+/** Returns a lead. The first five are companies of the registry. */
 const lead = (index: number) =>
   leadRow({
     id: `lead_${index}`,

@@ -16,6 +16,7 @@ import { type Figure, printFigures, timed } from './figures';
 import { customers, visits } from './samples';
 
 /** The maps of the built app in Chromium, offline, with every customer within five kilometres. */
+
 const COUNT = 5000;
 
 const placed = (count: number) =>
@@ -102,7 +103,7 @@ it('customer map', async () => {
   add('a key stroke in the search', keys, 100);
   await button(page, '清空').tap();
 
-  // What follows happens while the page draws all tags anew.
+  // The following steps are measured while the page redraws all tags.
   add(
     'the count after 附近',
     await app.until(shows(`找到 ${COUNT} 个`), () => button(page, '附近').tap()),

@@ -10,13 +10,14 @@ import { type Figure, printFigures } from './figures';
 import { COUNTIES, customers } from './samples';
 
 /** The photo screens of the built app in Chromium, offline, with the pictures and customers of some years. */
+
 const PHOTOS = 500;
 const CUSTOMERS = 5000;
 const IN_A_ROW = 30;
 /** Only the last photos are measured, when all earlier camera screens are still open beneath. */
 const MEASURED = 5;
 
-/** Half of them today, the others yesterday. */
+/** Returns a photo record. Half of them are from today, the others from yesterday. */
 function photo(index: number): PhotoRecord {
   const time = new Date(Date.now() - (index < PHOTOS / 2 ? 0 : 86_400_000) - index).toISOString();
   const photoUri = `file:///documents/photos/photo_${index}.jpg`;

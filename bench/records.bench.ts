@@ -25,6 +25,7 @@ import { type Figure, median, printFigures, timed } from './figures';
 import { customer, day, floor, many } from './phoneCustomers';
 
 /** Customers and visits of the offline edition, with data of the size that a salesperson gathers over years. */
+
 const VISITS_PER_CUSTOMER = 4;
 const PICTURE = `data:image/jpeg;base64,${'A'.repeat(40_000)}`;
 

@@ -10,6 +10,7 @@ import { type Figure, median, printFigures } from './figures';
  * Measures the offline customer list in Chromium with the browser's own storage. The source files are loaded
  * directly, without the rest of the app.
  */
+
 const RUNS = 3;
 const NO_SQLITE = 'export const openDatabaseAsync = null;';
 

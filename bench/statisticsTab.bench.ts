@@ -8,6 +8,7 @@ import { type Figure, printFigures, runs } from './figures';
 import { customers, STATUSES, time, visits } from './samples';
 
 /** The statistics tab of the built app in Chromium, offline, with the records of some years. */
+
 const CUSTOMERS = 5000;
 const VISITED_THIS_MONTH = 1000;
 

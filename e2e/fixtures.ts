@@ -37,7 +37,7 @@ export const test = base.extend<Fixtures>({
 
   company: async ({}, provide) => {
     const company = await startCompany({ env: PAGE_SETTINGS });
-    // Otherwise every start would show the lock screen. Its own tests turn it on.
+    // Without this, every start would show the lock screen. The tests of the lock turn it on.
     company.setSetting('app_lock_enabled', false);
     await provide(company);
     await company.stop();
@@ -156,7 +156,7 @@ export async function pressLong(view: Locator) {
   await finger.lift();
 }
 
-/** Drags a view by so much to the right and down. */
+/** Drags a view by this distance to the right and down. */
 export async function drag(view: Locator, by: Partial<Point>) {
   const { finger, from } = await touchView(view);
   await finger.moveTo({ x: from.x + (by.x ?? 0), y: from.y + (by.y ?? 0) });

@@ -20,9 +20,9 @@ export const ROUTES = [
 export const BROKEN_TEXT = /undefined|null|NaN|Invalid Date|\[object /;
 
 export interface Opening {
-  /** Tells it from the other openings of its route. */
+  /** Distinguishes several openings of one route. */
   name: string;
-  /** With the parameters. */
+  /** The path with its parameters. */
   address: string;
   /** A text that is there once the screen has found its records. */
   shows?: string;
@@ -88,7 +88,7 @@ export const ENTRANCES = ['/startup-agreement', '/login', '/offline-login', '/ne
 const isOfNetwork = (route: string) =>
   route.startsWith('/network') ||
   ['/forget-reminders', '/public-sea', '/temp-customer-route'].includes(route);
-/** The network edition has its own versions of these tabs. */
+/** Whether the network edition has its own version of this tab. */
 const isOfflineTab = (route: string) => ['/stats', '/profile'].includes(route);
 
 /** Which account opens which routes. */

@@ -63,7 +63,7 @@ function signedIn(company: TestCompany, edition: 'network' | 'offline', phone: s
   };
 }
 
-/** The key-value entries and the secrets of an app in that state. */
+/** Returns the key-value entries and the secrets of an app in this state. */
 export function storedFor(company: TestCompany, state: AppState) {
   const { edition = 'network', agreed = true, signedInAs, customers, entries = {} } = state;
   const session = signedInAs ? signedIn(company, edition, signedInAs) : { entries: {}, secrets: {} };
@@ -72,7 +72,7 @@ export function storedFor(company: TestCompany, state: AppState) {
       app_mode: edition,
       isOfflineMode: String(edition === 'offline'),
       ...(agreed ? { [`agreed_${edition}`]: 'true' } : {}),
-      // Else the camera comes up by itself a moment after the start.
+      // Keeps the camera from opening by itself a moment after the start.
       camera_auto_open: 'false',
       ...session.entries,
       ...(customers ? { local_customers: JSON.stringify(customers) } : {}),

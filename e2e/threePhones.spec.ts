@@ -50,7 +50,7 @@ async function newPhone(browser: Browser, baseURL: string, company: TestCompany,
       const hasSignal = !turns.includes('none');
       await phone.page.evaluate((isOn) => globalThis.__device.network.set(isOn), hasSignal);
     },
-    /** The app is ended whatever it does, and started again. */
+    /** Ends the app, whatever it is doing, and starts it again. */
     async restart() {
       await phone.page.close();
       phone.page = await context.newPage();

@@ -17,6 +17,7 @@ import {
 } from './screen';
 
 /** All durations refer to the phone's clock. */
+
 const TAP_MS = 60;
 const LONG_PRESS_MS = 900;
 /** Pause after each step, long enough for a dialog to close and a screen to open. */
@@ -24,7 +25,7 @@ const PAUSE_MS = 600;
 const LOOK_EVERY_MS = 100;
 const LONGEST_WAIT_MS = 30_000;
 
-/** Logged at every start. The flags keep their defaults. */
+/** Matches a warning that is logged at every start: the feature flags keep their defaults. */
 const HARMLESS = /Could not access feature flag/;
 
 const holds = (name: Name, text: string) =>
@@ -127,7 +128,7 @@ export class Driver {
     await this.press(value);
   }
 
-  /** Android's back button. */
+  /** Presses Android's back button. */
   async back(): Promise<void> {
     if (this.alerts.isOpen()) this.alerts.dismiss();
     else this.engine.emitDeviceEvent('hardwareBackPress');
@@ -139,12 +140,12 @@ export class Driver {
     return [...this.shown().map(({ view }) => writingOf(view)), ...this.alerts.texts()].filter(Boolean);
   }
 
-  /** The addresses of the pictures on the screen. */
+  /** Returns the addresses of the pictures on the screen. */
   images(): string[] {
     return this.shown().flatMap(({ view }) => view.imageUri ?? []);
   }
 
-  /** The views on the screen with this text, label or test id, for a look at their `props`. */
+  /** Returns the views on the screen with this text, label or test id, for a look at their `props`. */
   views(name: Name): View[] {
     return this.shown()
       .map(({ view }) => view)

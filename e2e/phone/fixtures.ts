@@ -27,7 +27,7 @@ interface Fixtures {
 export const test = base.extend<Fixtures>({
   company: async ({}, provide) => {
     const company = await startCompany({ now: new Date().toISOString(), env: PAGE_SETTINGS });
-    // Otherwise every start would show the lock screen.
+    // Without this, every start would show the lock screen.
     company.setSetting('app_lock_enabled', false);
     await provide(company);
     await company.stop();

@@ -24,7 +24,7 @@ export class Clock {
 
   cancel = (id: number): void => void this.timers.delete(id);
 
-  /** A timer of the system, which outlives the app. */
+  /** Sets a timer of the system, which outlives the app. */
   alarm(time: number, run: () => void): void {
     this.timers.set(++this.lastId, { dueAt: Math.max(time, this.now), isAlarm: true, run });
   }

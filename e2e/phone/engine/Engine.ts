@@ -21,7 +21,7 @@ let compiled: vm.Script | undefined;
 const bundle = () =>
   (compiled ??= new vm.Script(fs.readFileSync(phoneBundle(), 'utf8'), { filename: 'bundle' }));
 
-/** An object that has every function: those that are not given do nothing. */
+/** Returns an object that has every function: those that aren't given do nothing. */
 export const quiet = (members: object, answer: (name: string) => unknown = () => undefined): object =>
   Object.create(
     new Proxy(members, {
@@ -59,7 +59,7 @@ export class Engine {
 
   constructor(readonly clock: Clock) {}
 
-  /** A module that the app gets from `TurboModuleRegistry` or `NativeModules`. */
+  /** Registers a module that the app gets from `TurboModuleRegistry` or `NativeModules`. */
   nativeModule(name: string, members: object): void {
     this.nativeModules.set(name, () => this.adopt(members));
   }
@@ -69,18 +69,18 @@ export class Engine {
     this.nativeModules.set(name, () => quiet(this.adopt(members)));
   }
 
-  /** A module that the app gets from `requireNativeModule`, and the props and events of its view. */
+  /** Registers a module that the app gets from `requireNativeModule`, and its view's props and events. */
   expoModule(name: string, members: object, view?: ViewMembers): void {
     this.expoModules.set(name, Object.assign(members, { __expo_module_name__: name }));
     if (view) this.expoViews.set(name, view);
   }
 
-  /** An event of an Expo module. */
+  /** Sends the app an event of an Expo module. */
   emit(module: string, event: string, value?: unknown): void {
     this.app?.expo[module]?.emit(event, this.adopt(value));
   }
 
-  /** An event of any other native module. */
+  /** Sends the app an event of any other native module. */
   emitDeviceEvent(event: string, value?: unknown): void {
     this.call('RCTDeviceEventEmitter', 'emit', event, value);
   }
@@ -101,7 +101,7 @@ export class Engine {
     this.app?.realm.define(values);
   }
 
-  /** The native side never calls back at once. */
+  /** Runs work a moment later, since the native side never calls back at once. */
   later(work: () => void): void {
     this.clock.after(0, work);
   }

@@ -44,7 +44,7 @@ export class ViewTree {
 
   constructor(private readonly around: Surroundings) {}
 
-  /** The present version of all views of one kind, also the covered ones. */
+  /** Returns the present version of all views of one kind, also of those on covered screens. */
   named(name: string): View[] {
     return [...this.mounted.values()].map(({ view }) => view).filter((view) => view.name === name);
   }
@@ -61,7 +61,7 @@ export class ViewTree {
     return this.mounted.has(view.family);
   }
 
-  /** An event of a view, as `send(view, 'topChange', { text })`. */
+  /** Sends React an event of a view, as in `send(view, 'topChange', { text })`. */
   send(view: View, type: string, event: object = {}): void {
     const { handle, tag } = view.family;
     this.isSending = true;
@@ -102,7 +102,7 @@ export class ViewTree {
     roots.forEach((root) => visit(root, 0));
   }
 
-  /** The global `nativeFabricUIManager`. */
+  /** Creates the global `nativeFabricUIManager`. */
   uiManager() {
     const ignore = () => undefined;
     return {

@@ -50,7 +50,7 @@ function viewConfig(members: ViewMembers) {
   };
 }
 
-/** The global `expo`. */
+/** Creates the global `expo`. */
 export const expoGlobal = (modules: Record<string, EventEmitter>, views: Map<string, ViewMembers>) => ({
   EventEmitter,
   NativeModule: EventEmitter,

@@ -100,7 +100,7 @@ export class Disk {
     this.files.set(pathOf(to), file);
   }
 
-  /** A new file in a folder of the cache, as pickers and the camera leave them. */
+  /** Writes a new file into a folder of the cache, as pickers and the camera do, and returns its address. */
   cache(folder: string, ending: string, bytes: Uint8Array, cache = CACHE): string {
     const uri = `${cache}${folder}/${randomUUID()}${ending}`;
     this.makeFolder(`${cache}${folder}`);
@@ -113,7 +113,7 @@ export class Disk {
       this.folders.add(folder);
   }
 
-  /** The addresses of what lies directly in a folder. */
+  /** Returns the addresses of what lies directly in a folder. */
   list(uri: string): string[] {
     if (!this.isFolder(uri)) throw new Error(`${uri}: no such directory`);
     return [...this.folders, ...this.files.keys()]

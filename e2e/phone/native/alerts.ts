@@ -6,7 +6,7 @@ type Button = keyof typeof BUTTONS;
 type Alert = { title: string; message: string } & Partial<Record<Button, string>>;
 type OnAction = (action: string, button?: number) => void;
 
-/** Android's own message box. The driver reads and presses it like the rest of the screen. */
+/** Simulates Android's own message box. The driver reads and presses it like the rest of the screen. */
 export function alerts(engine: Engine) {
   let shown: { alert: Alert; onAction: OnAction } | undefined;
   engine.nativeModule('DialogManagerAndroid', {

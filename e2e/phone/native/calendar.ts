@@ -12,13 +12,13 @@ interface CalendarEvent {
   id?: string;
   title: string;
   notes?: string;
-  /** ISO texts. */
+  /** Start and end are ISO texts. */
   startDate: string;
   endDate: string;
   alarms?: { relativeOffset: number }[];
 }
 
-/** The events of the phone's one calendar, by their ids. */
+/** Simulates a phone with one calendar. Returns its events by their ids. */
 export function calendar(engine: Engine, permissions: Permissions): Map<string, CalendarEvent> {
   const events = new Map<string, CalendarEvent>();
   const { get, request, demand } = permission(engine, permissions, 'calendar');

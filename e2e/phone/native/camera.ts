@@ -6,7 +6,7 @@ import { jpeg } from './pictures';
 
 const SIZE = { width: 3000, height: 4000 };
 
-/** The camera's preview inside the app. */
+/** Simulates the camera's preview inside the app. */
 export function camera(engine: Engine, disk: Disk, permissions: Permissions) {
   const state = { /** Whether the camera fails to start and to take pictures. */ isBroken: false };
   const { get, request, demand } = permission(engine, permissions, 'camera');

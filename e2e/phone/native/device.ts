@@ -4,7 +4,7 @@ import type { Engine } from '../engine/Engine';
 
 const done = async () => undefined;
 
-/** Information about the phone and the app, and Expo modules whose results don't matter here. */
+/** Provides information about the phone and the app, and Expo modules whose results don't matter here. */
 export function device(engine: Engine): void {
   engine.expoModule('ExponentConstants', {
     executionEnvironment: 'bare',

@@ -7,7 +7,7 @@ const GIGABYTE = 2 ** 30;
 
 type Located = { uri: string };
 
-/** An open file, read and written in parts. */
+/** Opens a file, which is read and written in parts. */
 function fileHandle(disk: Disk, uri: string, mode = 'rw') {
   if (mode === 'wt') disk.write(uri, '');
   const { length } = disk.read(uri);
@@ -39,7 +39,7 @@ function fileHandle(disk: Disk, uri: string, mode = 'rw') {
   };
 }
 
-/** Files, folders and downloads. */
+/** Simulates files, folders and downloads. */
 export function fileSystem(engine: Engine, network: Network): Disk {
   const disk = new Disk(() => engine.clock.now);
 

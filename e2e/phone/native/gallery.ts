@@ -13,7 +13,7 @@ interface Asset {
   album?: string;
 }
 
-/** The phone's own pictures, by their ids. */
+/** Simulates the phone's gallery. Returns its pictures by their ids. */
 export function gallery(engine: Engine, disk: Disk, permissions: Permissions): Map<string, Asset> {
   const assets = new Map<string, Asset>();
   const { get, request, demand } = permission(engine, permissions, 'photos');

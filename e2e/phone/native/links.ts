@@ -1,6 +1,6 @@
 import type { Engine } from '../engine/Engine';
 
-/** What the app hands to other apps: links, pages for the browser, intents. */
+/** Records what the app hands to other apps: links, pages for the browser, intents. */
 export function links(engine: Engine) {
   const state = {
     /** Addresses, oldest first; of an intent without one, its action. */

@@ -6,7 +6,7 @@ const KASHGAR = { latitude: 39.4704, longitude: 75.9898, accuracy: 10 };
 
 type Position = { latitude: number; longitude: number; accuracy?: number };
 
-/** The position. As in China, Google's service fails and Android's own answers. */
+/** Simulates the phone's position. As in China, Google's service fails and Android's own answers. */
 export function location(engine: Engine, permissions: Permissions) {
   const state = { /** Null if no position is available. */ position: KASHGAR as Position | null };
   const { get, request, demand } = permission(engine, permissions, 'location');

@@ -14,7 +14,7 @@ interface Answer {
 
 export type Network = ReturnType<typeof network>;
 
-/** The phone's connection, and `fetch` over it. It reaches this machine only. */
+/** Simulates the phone's connection, and `fetch` over it. Only this machine can be reached. */
 export function network(engine: Engine) {
   let isConnected = true;
   const state = () => ({

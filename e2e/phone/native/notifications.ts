@@ -27,7 +27,7 @@ interface Notification extends Content {
   at: number;
 }
 
-/** Notifications. A scheduled one is shown when the phone's clock reaches its time. */
+/** Simulates notifications. A scheduled one is shown when the phone's clock reaches its time. */
 export function notifications(engine: Engine, permissions: Permissions) {
   const { clock } = engine;
   const { get, request } = permission(engine, permissions, 'notifications');
@@ -44,11 +44,11 @@ export function notifications(engine: Engine, permissions: Permissions) {
   });
 
   const state = {
-    /** Both are indexed by the notification's id. */
+    /** Notifications by their ids. */
     scheduled: new Map<string, Notification>(),
     shown: new Map<string, Notification>(),
     badge: 0,
-    /** Taps one of the shown ones. An app that is not running learns of it at its start. */
+    /** Taps a shown notification. An app that isn't running learns of the tap at its start. */
     tap(id: string): void {
       const notification = state.shown.get(id);
       if (!notification) throw new Error(`No notification ${id} is shown, but: ${[...state.shown.keys()]}`);

@@ -16,7 +16,7 @@ export const allGranted = (): Permissions => ({
   photos: 'granted',
 });
 
-/** One permission as an Expo module offers it. */
+/** Simulates one permission as an Expo module offers it. */
 export function permission(engine: Engine, permissions: Permissions, kind: keyof Permissions) {
   async function get() {
     const answer = permissions[kind];

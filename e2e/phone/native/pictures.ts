@@ -15,7 +15,10 @@ const segment = (marker: number, ...bytes: number[]) => [
   ...bytes,
 ];
 
-/** A grey JPEG: both its code tables hold one code of one bit, so a block of 8 × 8 pixels is two zero bits. */
+/**
+ * Creates a grey JPEG. Both its code tables hold one code of one bit, so a block of 8 × 8 pixels is two zero
+ * bits.
+ */
 export function jpeg({ width, height }: ImageSize): Buffer {
   const codes = (table: number) => segment(0xc4, table, 1, ...Array<number>(16).fill(0));
   const head = [
@@ -36,7 +39,10 @@ export function sizeOf(bytes: Uint8Array): ImageSize {
   return size;
 }
 
-/** Showing, resizing and capturing pictures. What comes out has the right format and size, and is grey. */
+/**
+ * Simulates showing, resizing and capturing pictures. The results have the right format and size, but are
+ * grey.
+ */
 export function pictures(engine: Engine, disk: Disk) {
   const { views } = engine;
   function save(folder: string, size: ImageSize, format?: string, cache?: string): string {
@@ -77,7 +83,7 @@ export function pictures(engine: Engine, disk: Disk) {
   }
   engine.expoModule('ExpoImageManipulator', { manipulate, Context: SharedObject, Image: SharedObject });
 
-  /** Pictures from elsewhere than the disk are not fetched: they count as loaded. */
+  /** Returns the size of a picture. Those that aren't on the disk aren't fetched: they count as loaded. */
   const shownSize = (uri: string) =>
     uri.startsWith('file:') ? sizeOf(disk.read(uri)) : { width: 800, height: 600 };
   engine.nativeModule('ImageLoader', {

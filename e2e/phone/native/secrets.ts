@@ -11,7 +11,7 @@ const nameOf = (key: string, options: Options = {}): string => {
   return options.keychainService ? `${options.keychainService}-${key}` : key;
 };
 
-/** The secure store. */
+/** Simulates the secure store and returns its content. */
 export function secrets(engine: Engine): Map<string, string> {
   const values = new Map<string, string>();
   engine.expoModule('ExpoSecureStore', {

@@ -1,7 +1,7 @@
 import type { Engine } from '../engine/Engine';
 import { type Disk, type NamedFile, nameOf } from './Disk';
 
-/** The share sheet: what was handed to it, oldest first. */
+/** Simulates the share sheet. Returns what was handed to it, oldest first. */
 export function sharing(engine: Engine, disk: Disk) {
   const shared = { files: [] as NamedFile[], texts: [] as string[] };
   engine.expoModule('ExpoSharing', {

@@ -98,7 +98,7 @@ export function sqlite(engine: Engine) {
   return database;
 }
 
-/** The app's key-value entries, which lie in one of the databases. */
+/** Gives access to the app's key-value entries, which are in one of the databases. */
 export function entries(database: ReturnType<typeof sqlite>) {
   const storage = database('ExpoSQLiteStorage');
   storage.exec('CREATE TABLE storage (key TEXT PRIMARY KEY NOT NULL, value TEXT)');

@@ -11,7 +11,10 @@ export async function leaveApp<Answer>(engine: Engine, answer: Answer, ms = 0): 
   return answer;
 }
 
-/** The app's place in Android: foreground and background, the back button, the clipboard, the fingerprint. */
+/**
+ * Simulates the app's place in Android: foreground and background, the back button, the clipboard, the
+ * fingerprint.
+ */
 export function system(engine: Engine) {
   const state = {
     /** Whether the back button has led out of the app. */

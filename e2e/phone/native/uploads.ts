@@ -8,7 +8,7 @@ type HeaderList = [string, string][];
 type Part = { headers: HeaderList; string?: string; uri?: string };
 type Body = { string?: string; formData?: Part[] };
 
-/** `XMLHttpRequest`, which sends the forms with files. */
+/** Simulates `XMLHttpRequest`, which sends the forms with files. */
 export function uploads(engine: Engine, network: Network, disk: Disk): void {
   const running = new Map<number, AbortController>();
 

@@ -22,7 +22,7 @@ export interface Auth {
   isAuthenticated: boolean;
   /** Whether the user of the last run is still being restored. */
   isLoading: boolean;
-  /** Never fails. The password isn't used. */
+  /** Signs in to the offline edition. Never fails, and ignores the password. */
   login(phone: string, password: string): Promise<{ success: boolean; error?: string }>;
   logout(): Promise<void>;
   /** Throws when this phone knows no name for its user. */

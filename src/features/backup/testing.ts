@@ -23,7 +23,7 @@ export async function takeNewPhone(): Promise<void> {
   await setAppMode('offline');
 }
 
-/** A file whose content is its name. */
+/** Writes a file whose content is its name. */
 export async function fileOf(name: string): Promise<string> {
   const uri = `${documentFolder}photos/${name}`;
   await writeText(uri, name);
@@ -43,7 +43,7 @@ export const reminder = (id: string, fields = {}) => ({
   ...fields,
 });
 
-/** An offline phone with a record of each kind, and the files that they name. */
+/** Fills an offline phone with a record of each kind, and with the files that they name. */
 export async function fillPhone(): Promise<void> {
   await setAppMode('offline');
   const [sign, site] = [await fileOf('sign.jpg'), await fileOf('site.jpg')];
@@ -110,7 +110,7 @@ export async function pickedFile(content: Uint8Array | string): Promise<string> 
   return uri;
 }
 
-/** Texts as they are, anything else as JSON. */
+/** Creates an archive with these entries: texts as they are, anything else as JSON. */
 export const archiveOf = (entries: Record<string, unknown>): Uint8Array =>
   zipSync(
     Object.fromEntries(

@@ -7,7 +7,7 @@ import type { CustomerFile } from '@/records/base/types';
 
 import type { FormFields } from './form/FormFields';
 
-/** A bill or contract from what the user picked in the gallery or among the phone's files. */
+/** Creates a bill or contract from what the user picked in the gallery or among the phone's files. */
 export function customerFileFrom(
   picked: PickedImage | PickedFile,
   { customerId = '', name }: { customerId?: string; name?: string } = {},

@@ -17,7 +17,7 @@ export function sayFailed(note: string, error: unknown, message: string, title =
 export const sayPhotosNotUploaded = (): void =>
   showAlert('照片上传失败', '记录已保存，照片未能上传，已保留在本机，再次保存这条记录时会重新上传');
 
-/** For changes made while the form was being saved. */
+/** Tells the user that changes made while the form was being saved have to be saved again. */
 export const sayUnsavedChanges = (): void =>
   showToast({ kind: 'warning', title: '记录已保存，刚才的修改请再保存一次' });
 

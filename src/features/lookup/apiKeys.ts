@@ -19,10 +19,10 @@ export interface ApiKeys {
   llmApiKey: string;
   llmApiEndpoint: string;
   llmModel: string;
-  /** For the map pages. */
+  /** Key for the map pages. */
   amapWebKey: string;
   amapSecurityCode: string;
-  /** For the map platform's web service. */
+  /** Key for the map platform's web service. */
   amapWebServiceKey: string;
 }
 
@@ -53,7 +53,7 @@ export async function getApiKeys(): Promise<ApiKeys> {
   }
 }
 
-/** The secure store reports no failure, so the entry is read back. */
+/** Stores or removes the keys, then reads them back, since the secure store reports no failure. */
 async function store(text: string | null, failureNote: string): Promise<void> {
   try {
     await (text === null ? secureRemove(API_KEYS_KEY) : secureSet(API_KEYS_KEY, text));

@@ -14,6 +14,7 @@ import { searchWeb } from './sources/webSearch';
  * Tests of keys, stored or not, against their services. They never fail. Offered to a settings screen; there is
  * none.
  */
+
 export interface KeyTestResult {
   success: boolean;
   message: string;
@@ -29,7 +30,10 @@ const keyTest =
   (keys: ApiKeys): Promise<KeyTestResult> =>
     test(keys).catch((error: unknown) => failed('连接失败', reasonOf(error, NO_ANSWER)));
 
-/** Anything but JSON, such as the sign-in page of a hotspot, means that the service wasn't reached. */
+/**
+ * Returns the body of the answer. Anything but JSON, such as the sign-in page of a hotspot, means that the
+ * service wasn't reached.
+ */
 function serviceAnswer({ body }: OutsideAnswer): Fields {
   if (!isRecord(body)) throw new Error(NO_ANSWER);
   return body;

@@ -12,11 +12,11 @@ export interface LeadFill {
   filled: string[];
 }
 
-/** A number with hidden digits must not replace the one in a lead. */
+/** Removes numbers with hidden digits, which must not replace the one in a lead. */
 const wholeNumbers = (phones: string): string =>
   phones.includes('**') ? phoneNumbersIn(phones).join(',') : phones;
 
-/** `phone` lets callers choose one of the record's numbers. */
+/** Returns what a registry record can fill in. `phone` lets callers choose one of its numbers. */
 export function leadFillFrom(info: CompanyInfo, phone = wholeNumbers(info.contactPhone)): LeadFill {
   const facts = [
     { field: 'address', name: '地址', value: info.registeredAddress },

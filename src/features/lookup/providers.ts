@@ -1,10 +1,10 @@
 import { LOOKUP } from '@/config';
 
-/** When empty, there is no default source. */
+/** Key of the default language model. Without one, there is no default. */
 export const BUILTIN_LLM_KEY = LOOKUP.llmKey;
 export const BUILTIN_LLM_ENDPOINT = LOOKUP.llmEndpoint;
 export const BUILTIN_LLM_MODEL = LOOKUP.llmModel;
-/** Used to suggest names. */
+/** The model that suggests company names. */
 export const BUILTIN_LLM_FAST_MODEL = LOOKUP.llmFastModel;
 
 const dashScope = { endpoint: BUILTIN_LLM_ENDPOINT, defaultModel: BUILTIN_LLM_MODEL, supportsSearch: true };

@@ -19,6 +19,7 @@ import {
  * Converts addresses to positions and back, with the map platform's web service. Positions are in its own
  * coordinates (GCJ-02). Nothing here throws: without an answer, there is no position and no address.
  */
+
 export interface MapPosition {
   lat: number;
   lng: number;

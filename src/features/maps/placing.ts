@@ -99,8 +99,8 @@ const placeNow = (id: string, place: Place): Promise<boolean> =>
   );
 
 /**
- * If the customer is saved again before the address was geocoded, keeps the position that was found before: the
- * form knows only what is stored.
+ * Returns the place to geocode. If the customer is saved again before the previous address was geocoded,
+ * keeps the position that was found before: the form knows only what is stored.
  */
 async function withWaiting(id: string, place: Place): Promise<Place> {
   const waiting = (await readUnplaced<Place>()).find((one) => one.id === id)?.place;

@@ -48,7 +48,10 @@ export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResu
   }
 }
 
-/** When an upload has just failed without an answer, the next one may start within the minute. */
+/**
+ * Uploads pending pictures after an event. When an upload has just failed without an answer, the next run may
+ * start within the minute.
+ */
 export const uploadOn = (occasion: JobOccasion): Promise<UploadRetryResult | null> =>
   runAutoPhotoUpload(occasion === 'signIn' || (occasion === 'network' && fileOutageCount() > knownOutages));
 

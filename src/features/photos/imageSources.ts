@@ -1,4 +1,5 @@
 /** What kind of address a picture has, told by its beginning. Offered to screens; these call `isValidImageUri`. */
+
 const KINDS = {
   'http://': 'http',
   'https://': 'https',

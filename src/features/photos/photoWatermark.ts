@@ -18,12 +18,12 @@ export const addWatermarkToPhoto = async (
   _info: WatermarkInfo,
 ): Promise<string> => uri;
 
-/** "2024-03-07 09:05:02" */
+/** Returns the current time as "2024-03-07 09:05:02". */
 export const getCurrentTimeString = (): string => convertToLocalTimeStr(new Date().toISOString());
 
-/** "39.100000, 75.987654" */
+/** Formats a position as "39.100000, 75.987654". */
 export const formatCoords = (latitude: number | null, longitude: number | null): string =>
   latitude == null || longitude == null ? '' : `${latitude.toFixed(6)}, ${longitude.toFixed(6)}`;
 
-/** The browser build stands for the phone. Offered to screens; none calls it. */
+/** Returns false, since the browser build stands for the phone. Offered to screens; none calls it. */
 export const isWebEnv = (): boolean => false;

@@ -15,6 +15,7 @@ import { createAssetAsync, requestPermissionsAsync } from './mediaLibrary';
  * phone can't do this or the user doesn't allow it, and throw on errors: the screens have different messages
  * for the two.
  */
+
 export interface Shareable {
   uri: string;
   type: 'image' | 'pdf';
@@ -26,7 +27,7 @@ export interface Shareable {
 const KEPT_FOR_MS = 300_000;
 const ENDINGS = { image: /\.(jpe?g|png|webp|gif|hei[cf])$/i, pdf: /\.pdf$/i };
 
-/** The kind of picture is at the beginning of a data URI, which may be very long. */
+/** Whether the picture is a PNG, judged by the beginning of the address: a data URI may be very long. */
 const isPng = (uri: string): boolean => /image\/png|\.png/i.test(uri.slice(0, 1000));
 
 /** Returns the last part of a name or path as a valid file name with the right extension. */
@@ -44,7 +45,10 @@ async function bring(uri: string, file: string): Promise<void> {
   if (!answer || answer.status < 200 || answer.status > 299) throw new Error(`HTTP ${answer?.status}`);
 }
 
-/** Other apps and the gallery only accept files, so anything else is written to a temporary one. */
+/**
+ * Passes the document as a file to `work`. Other apps and the gallery only accept files, so anything else is
+ * written to a temporary one.
+ */
 async function withFile(document: Shareable, work: (file: string) => Promise<unknown>): Promise<void> {
   const { uri } = document;
   if (uri.startsWith('file:')) return void (await work(uri));

@@ -31,6 +31,7 @@ import { PublicSea } from '@/features/team/sea/PublicSea';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
 /** What screens do when the backend accepts every request but answers none, as in an overloaded network. */
+
 const company = await companyForTests();
 const ids = { customer: '', lead: '', trip: '' };
 

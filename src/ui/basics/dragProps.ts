@@ -6,7 +6,7 @@ type PagePoint = { x: number; y: number };
 type DragHandlers = {
   onStart(page: PagePoint): void;
   onMove(page: PagePoint): void;
-  /** `isReleased`: false when the system has taken the gesture away. */
+  /** Called at the end of the drag. `isReleased` is false when the system has taken the gesture away. */
   onEnd(isReleased: boolean): void;
 };
 

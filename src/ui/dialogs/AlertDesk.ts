@@ -6,7 +6,7 @@ export const ALERT_FADE_MS = 150;
 
 export type OpenAlert = { config: AlertConfig; answer: (yes: boolean) => void };
 
-/** Holds the one typed alert and sees that every caller gets an answer. */
+/** Holds the one alert with an icon (`useAlert`), and sees that every caller gets an answer. */
 export class AlertDesk {
   private readonly card: CardSlot<OpenAlert>;
 

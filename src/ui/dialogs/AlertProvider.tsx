@@ -20,7 +20,7 @@ export type AlertOperations = {
   showError(title: string, message?: string): Promise<boolean>;
   showWarning(title: string, message?: string): Promise<boolean>;
   showInfo(title: string, message?: string): Promise<boolean>;
-  /** `danger` shows the red delete style. */
+  /** Asks the user to confirm. `danger` shows the red delete style. */
   showConfirm(title: string, message?: string, options?: { danger?: boolean }): Promise<boolean>;
 };
 

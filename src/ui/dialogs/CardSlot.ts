@@ -22,7 +22,7 @@ export class CardSlot<Item> {
     if (!this.fading) this.draw(item);
   }
 
-  /** `then` runs at the end of the fade. */
+  /** Fades the card out, then calls `then`. */
   letGo(then: () => void): void {
     this.item = null;
     this.fading = true;

@@ -34,7 +34,7 @@ export class DialogDesk {
     setNoticeStanding(false);
   }
 
-  /** A press on a button of the dialog on screen; only the first counts. */
+  /** Handles the press of a button on the dialog on screen; only the first counts. */
   press(request: DialogRequest, button: DialogButton): void {
     if (request !== this.card.held) return;
     this.letGo(() => {});

@@ -16,7 +16,7 @@ import type { DialogButton, DialogRequest } from './types';
 const MOTION: OverlayMotion = { open: 140, close: DIALOG_FADE_MS, spring: { friction: 8 } };
 const DEFAULT_BUTTONS: DialogButton[] = [{ text: '确定', style: 'default' }];
 
-/** Shows the app's dialogs and typed alerts. Mount it once, above sheets and toasts. */
+/** Shows the app's dialogs and the alerts of `useAlert`. Mount it once, above sheets and toasts. */
 export function DialogHost() {
   const [request, setRequest] = useState<DialogRequest | null>(null);
   const [desk] = useState(() => new DialogDesk(setRequest));

@@ -1,4 +1,4 @@
-/** Whether a notice is on screen that stays until it is answered. Typed alerts give way to it. */
+/** Whether a notice is on screen that stays until it is answered. Alerts of `useAlert` give way to it. */
 let isStanding = false;
 const listeners = new Set<() => void>();
 

@@ -16,7 +16,9 @@ export type DialogRequest = {
   onLost?: () => void;
   /** A dialog is dropped when the one on screen has a higher priority; 0 by default. */
   priority?: number;
-  /** Only a button press or a dialog of higher priority closes it, and typed alerts can't cover it. */
+  /**
+   * Only a button press or a dialog of higher priority closes it, and alerts of `useAlert` can't cover it.
+   */
   stays?: boolean;
 };
 

@@ -84,10 +84,10 @@ export function Screen({
   const [top, left, right] = (['top', 'left', 'right'] as const).map((edge) =>
     safeAreaEdges.includes(edge) ? insets[edge] : 0,
   );
-  const scrolls = still || hasVerticalScroller(children, kinds);
+  const ownScroll = still || hasVerticalScroller(children, kinds);
   const bars = {
-    top: barReach(insets.top, safeAreaEdges.includes('top'), scrolls),
-    bottom: barReach(bottomInset, safeAreaEdges.includes('bottom'), scrolls),
+    top: barReach(insets.top, safeAreaEdges.includes('top'), ownScroll),
+    bottom: barReach(bottomInset, safeAreaEdges.includes('bottom'), ownScroll),
   };
   const contentStyle = [style, stylesOf(classes)];
 
@@ -96,14 +96,14 @@ export function Screen({
       style={[
         styles.fill,
         { backgroundColor, paddingTop: top, paddingLeft: left, paddingRight: right },
-        scrolls && { paddingBottom: bottom },
+        ownScroll && { paddingBottom: bottom },
       ]}
     >
       {focused && (
         <StatusBar barStyle={`${statusBarStyle}-content`} translucent backgroundColor="transparent" />
       )}
       <BarContext value={bars}>
-        {scrolls ? (
+        {ownScroll ? (
           <View style={[styles.fill, contentStyle]}>
             {Children.map(children, (child) => clearOfKeyboard(child, bottom))}
           </View>
@@ -151,9 +151,9 @@ function clearOfKeyboard(child: ReactNode, bottom: number): ReactNode {
  */
 type BarReach = { outside: number; inside: number };
 
-function barReach(inset: number, keptClear: boolean, scrolls: boolean): BarReach {
+function barReach(inset: number, keptClear: boolean, ownScroll: boolean): BarReach {
   if (!keptClear) return { outside: 0, inside: inset };
-  return scrolls ? { outside: inset, inside: inset } : { outside: 0, inside: 0 };
+  return ownScroll ? { outside: inset, inside: inset } : { outside: 0, inside: 0 };
 }
 
 const BarContext = createContext<Record<'top' | 'bottom', BarReach> | null>(null);

@@ -23,7 +23,7 @@ export type HeaderAction = {
 export type ScreenHeaderProps = {
   title: string;
   subtitle?: string;
-  /** After the title: badges. */
+  /** Badges after the title. */
   beside?: ReactNode;
   onBack?: () => void;
   /** Ends the selection of rows. If given, a cross replaces the back arrow. */

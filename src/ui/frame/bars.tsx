@@ -19,9 +19,9 @@ export function SaveBar({ buttons }: SaveBarProps) {
 type SelectionMark = { label: string; checked: boolean; onPress: () => void };
 
 type SelectionBarProps = {
-  /** "全选", "选本页". */
+  /** Checkboxes such as "全选" and "选本页". */
   marks: SelectionMark[];
-  /** "已选 3 项". */
+  /** Text such as "已选 3 项". */
   count?: string;
   actions: ButtonProps[];
   /** Says why there is nothing to do. */

@@ -13,7 +13,7 @@ import {
   useAddressDialog,
 } from '@/ui';
 
-/** A picture with small print, to see how sharp it stays. */
+/** Returns a picture with small print, to see how sharp it stays. */
 function drawing(title: string, color: string, width = 1200, height = 1600) {
   const lines = Array.from({ length: 30 }, (_, line) => {
     const text = `第 ${line + 1} 行 电表读数 00${line} `.repeat(4);

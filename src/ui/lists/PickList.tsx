@@ -11,9 +11,9 @@ import { CheckMark } from './ListCard';
 export type PickItem = {
   value: string;
   label: string;
-  /** A second line. */
+  /** Second line, below the label. */
   detail?: string;
-  /** One unless given. */
+  /** Maximum number of lines for `detail`; 1 unless given. */
   detailLines?: number;
 };
 

@@ -16,7 +16,7 @@ type BottomSheetProps = {
   title?: string;
   /** Colour of the record shown: a coloured bar replaces the grip, and the title may take two lines. */
   stripe?: string;
-  /** Between the title and the cross. */
+  /** Content between the title and the cross. */
   right?: ReactNode;
   onClose: () => void;
   /** Buttons side by side, the main one last, or other content that stays visible below the scrolling part. */

@@ -22,11 +22,11 @@ type CardDialogProps = {
   /** Replace `onClose` for the back button and for a tap outside the card. */
   onBack?: () => void;
   onOutside?: () => void;
-  /** Side by side, the main one last. */
+  /** Buttons side by side, the main one last. */
   buttons?: ButtonProps[];
-  /** Up to 400 unless given. */
+  /** 400 unless given. */
   maxWidth?: number;
-  /** As high as its content unless given. */
+  /** Fits the content unless given. */
   height?: number;
   /** Set when the content scrolls by itself, like one or more lists. */
   ownScroll?: boolean;

@@ -14,7 +14,7 @@ import { closeOtherDropdowns, newDropdownId, registerDropdown } from './openDrop
 export type CustomDropdownProps = {
   options: readonly DropdownOption[];
   value?: string | null;
-  /** Also for a tap on the value already chosen. */
+  /** Also called for a tap on the value already chosen. */
   onValueChange: (value: string) => void;
   placeholder?: string;
   label?: string;
@@ -29,7 +29,7 @@ export type CustomDropdownProps = {
   defaultValue?: string;
   triggerStyle?: StyleProp<ViewStyle>;
   containerStyle?: StyleProp<ViewStyle>;
-  /** For a bar of filters. */
+  /** Makes the field smaller, for a bar of filters. */
   compact?: boolean;
   fontSize?: number;
   searchable?: boolean;

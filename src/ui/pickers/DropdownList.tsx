@@ -111,7 +111,7 @@ const styles = StyleSheet.create({
   },
   options: { flexGrow: 0 },
   more: { position: 'absolute', right: 0, bottom: 0, left: 0 },
-  // At the right, clear of the option's text.
+  // Keeps the arrow at the right, clear of the option's text.
   fade: { height: 32, alignItems: 'flex-end', justifyContent: 'flex-end', padding: space.s },
   empty: { padding: space.l },
 });

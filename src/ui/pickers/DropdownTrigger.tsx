@@ -15,7 +15,7 @@ type DropdownTriggerProps = {
   isEmpty?: boolean;
   isOpen?: boolean;
   onPress: () => void;
-  /** For a bar of filters. */
+  /** Makes the field smaller, for a bar of filters. */
   compact?: boolean;
   mark?: { icon?: IconName; color?: string };
   label?: string;

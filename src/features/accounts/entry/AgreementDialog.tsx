@@ -11,7 +11,7 @@ import { CardDialog } from '@/ui/overlay/CardDialog';
 interface AgreementDialogProps {
   edition: AppMode;
   onAgree: () => void;
-  /** The other button. With `isRequired`, the dialog can't be closed without an answer. */
+  /** The button for refusing. With `isRequired`, the dialog can't be closed without an answer. */
   refusal: { label: string; onPress: () => void; isRequired?: boolean };
 }
 

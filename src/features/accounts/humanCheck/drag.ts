@@ -13,7 +13,7 @@ export class Drag {
   private from = 0;
   private track: CaptchaAnswer['track'] = [];
 
-  /** `page`: where on the page the finger is. */
+  /** Begins a drag. `offset` is the position of the piece, `page` that of the finger on the page. */
   start(offset: number, page: number): void {
     this.isHeld = true;
     this.startedAt = Date.now();

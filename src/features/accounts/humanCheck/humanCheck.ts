@@ -40,7 +40,7 @@ export interface CheckState {
   ticket: string;
   /** The drag that solved the slider or puzzle; null until then. */
   drag: CaptchaAnswer | null;
-  /** In pixels of the picture. */
+  /** The two pictures of the puzzle, with sizes and position in pixels. */
   puzzle: { width: number; pieceSize: number; pieceY: number; background: string; piece: string };
   smsCode: string;
   smsSent: boolean;
@@ -141,7 +141,7 @@ export class HumanCheck extends Watched<CheckState> {
     if (now - this.begunAt >= LIFETIME_MS && now >= this.draggedUntil) await this.loadCaptcha();
   };
 
-  /** A check isn't replaced while the user is dragging. */
+  /** Notes whether the user is dragging. The check isn't replaced meanwhile. */
   readonly setDragged = (isDragged: boolean): void => {
     this.draggedUntil = isDragged ? Infinity : Date.now() + AFTER_DRAG_MS;
   };
@@ -189,7 +189,7 @@ export class HumanCheck extends Watched<CheckState> {
 
   readonly typeSmsCode = (smsCode: string): void => this.change({ smsCode });
 
-  /** To be called once a second while the countdown runs. */
+  /** Counts down by one second. Must be called once a second while the countdown runs. */
   readonly countDown = (): void =>
     this.change({ smsCountdown: Math.max(0, this.current().smsCountdown - 1) });
 

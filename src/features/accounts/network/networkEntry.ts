@@ -41,7 +41,7 @@ const NO_BACKEND = '网络错误，请确认后端已启动';
 const post = (path: string, body: object) =>
   apiFetch(`/api/v1/auth/${path}`, { method: 'POST', body: JSON.stringify(body) });
 
-/** Also removes the copy of the password that older versions stored. */
+/** Stores the phone number, and removes the copy of the password that older versions stored. */
 async function rememberPhone(phone: string): Promise<void> {
   await userPhone.write(phone).catch(() => undefined);
   await olderCachedPassword.remove().catch(() => undefined);
@@ -74,7 +74,7 @@ const warner =
     return 'stays';
   };
 
-/** `isPress` is false when the form is submitted automatically after the check was solved. */
+/** Signs in. `isPress` is false when the form is submitted automatically after the check was solved. */
 export async function onLogin(form: EntryForm, screen: EntryScreen, isPress: boolean): Promise<EntryOutcome> {
   const { alert, check, consent } = screen;
   const stop = warner(screen);

@@ -38,7 +38,7 @@ async function openOfflineEdition(enterOfflineMode: Auth['enterOfflineMode']): P
   }
 }
 
-/** State and actions of the network edition's sign-in screen. */
+/** Returns the state and actions of the network edition's sign-in screen. */
 export function useNetworkEntry() {
   const router = useSafeRouter();
   const alert = useAlert();

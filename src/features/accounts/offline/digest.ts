@@ -1,9 +1,9 @@
 import { randomBytes, sha256Hex as digest, toHex } from '@/platform/crypto';
 
-/** SHA-256 of the text's UTF-8 bytes in lower-case hexadecimal. */
+/** Returns the SHA-256 digest of the text's UTF-8 bytes in lower-case hexadecimal. */
 export const sha256Hex = async (text: string): Promise<string> => digest(text);
 
-/** A random identifier of the version 4 form. Offered to screens; none calls it. */
+/** Returns a random UUID (version 4). Offered to screens; none calls it. */
 export function uuid(): string {
   const bytes = randomBytes(16);
   bytes[6] = (bytes[6]! & 0x0f) | 0x40;

@@ -13,7 +13,7 @@ import { hasRealName, isPlaceholderName, resolveRealName, setRealNameForPhone } 
 
 const { title: AGREEMENT, flag: agreedFlag } = AGREEMENTS.offline;
 
-/** State and actions of the offline edition's sign-in screen. */
+/** Returns the state and actions of the offline edition's sign-in screen. */
 export function useOfflineEntry() {
   const router = useSafeRouter();
   const alert = useAlert();

@@ -19,7 +19,7 @@ const SWITCH_KEY = 'net_save_password_enabled';
 /** Whether this build includes a secure store. */
 export const credentialStorageAvailable = (): boolean => true;
 
-/** On unless the user has switched it off. */
+/** Whether passwords are saved: yes, unless the user has switched that off. */
 export const isSavePasswordEnabled = async (): Promise<boolean> => (await secureGet(SWITCH_KEY)) !== '0';
 
 export async function setSavePasswordEnabled(on: boolean): Promise<void> {

@@ -24,7 +24,7 @@ const ARCHIVE_MEMBERS: readonly Member[] = [...EXPORT_MEMBERS, 'drivingRecords']
 
 export interface FullBackup {
   uri: string;
-  /** The records in it. */
+  /** The records in the backup. */
   data: BackupData;
   gaps: Gaps;
 }
@@ -82,7 +82,7 @@ export async function writeFullBackup(
   return { uri, data, gaps: gapsOf(data, lost.length, withheld) };
 }
 
-/** Answers the archive's address. Offered to screens; none calls it. */
+/** Makes a full backup and returns its address. Offered to screens; none calls it. */
 export const exportToZIP = async (onProgress?: OnProgress): Promise<string> =>
   (await writeFullBackup(onProgress)).uri;
 

@@ -4,7 +4,10 @@ export const PHOTOS = 'photos/';
 /** Folder for everything but photos of customers, visits and odometers. */
 export const FILES = 'files/';
 
-/** File systems allow names of 255 bytes. Longer ones keep their end, with the number and the extension. */
+/**
+ * Maximum length of a name, as file systems allow 255 bytes. Longer names keep their end, with the number and
+ * the extension.
+ */
 const LONGEST = 200;
 
 /** Returns a name that can neither lead into another folder nor be that of a hidden file. */
@@ -14,7 +17,7 @@ export const safeName = (name: string): string =>
     .replace(/[^\w.-]/g, '_')
     .replace(/^\.+|\.+$/g, (dots) => '_'.repeat(dots.length)) || '_';
 
-/** The name itself at the first attempt, then "a_2.jpg", "a_3.jpg" and so on. */
+/** Returns the name itself for the first attempt, then "a_2.jpg", "a_3.jpg" and so on. */
 export const numberedName = (name: string, attempt: number): string =>
   attempt === 1 ? name : name.replace(/(\.\w+)?$/, `_${attempt}$1`);
 

@@ -14,7 +14,7 @@ export interface PhotoPathItem {
   /** Undefined for photos that the manifest has no field for. */
   field?: 'shop_sign_image' | 'site_photos' | 'visit_image' | 'fuel_photo';
   visitId?: string | number;
-  /** Position in its list, counting empty places. */
+  /** Position of the photo in its record's list, counting empty places. */
   index?: number;
 }
 
@@ -81,7 +81,10 @@ export const readPhotoOwners = (
 export const collectAllPhotoPathsWithContext = async (): Promise<PhotoPathItem[]> =>
   photoItemsOf(await readPhotoOwners());
 
-/** `number` counts the distinct paths before it. Every name ends in ".jpg", whatever the picture is. */
+/**
+ * Returns the photo's name in the archive. `number` counts the distinct paths before it. Every name ends in
+ * ".jpg", whatever the picture is.
+ */
 export function buildZipPhotoFileName(item: PhotoPathItem, number: number): string {
   const { field, customerId, visitId, index = 0 } = item;
   const customer = `cust_${hasValue(customerId) ? customerId : 'unknown'}`;

@@ -83,7 +83,7 @@ async function writePhotoArchive(onProgress?: OnProgress): Promise<{ uri: string
   return { uri, gaps: gapsOf({ unread: data.unread }, names.size - stored) };
 }
 
-/** Answers the archive's address. Offered to screens; none calls it. */
+/** Exports the photos and returns the archive's address. Offered to screens; none calls it. */
 export const exportPhotosOnly = async (onProgress?: OnProgress): Promise<string> =>
   (await writePhotoArchive(onProgress)).uri;
 

@@ -42,7 +42,10 @@ export const hasSameBytes = (uri: string, entry: ZipEntry): Promise<boolean> =>
 export const isContent = (bytes: Uint8Array, entry: ZipEntry): Promise<boolean> =>
   compare(entry, { size: bytes.length, read: async (at, length) => bytes.subarray(at, at + length) });
 
-/** Never replaces a file: an identical one of the same name is reused, otherwise an unused name is taken. */
+/**
+ * Writes a file of the archive and returns its address. Never replaces another one: an identical file of the
+ * same name is reused, otherwise an unused name is taken.
+ */
 async function restoreFile(entry: ZipEntry, present: Set<string>): Promise<string> {
   const wanted = safeName(lastPartOf(entry.name));
   for (let attempt = 1; ; attempt++) {

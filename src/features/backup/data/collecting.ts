@@ -15,7 +15,7 @@ import {
 import { followUpsInCalendar } from './restoredEvents';
 import { recordsIn, STORES } from './stores';
 
-/** Without these there is no backup. */
+/** Stores without which no backup is made. */
 const ESSENTIAL: readonly Member[] = ['customers', 'visits'];
 
 interface Reading {
@@ -31,7 +31,10 @@ interface Reading {
   onUnread(member: Member, error: unknown): void;
 }
 
-/** A store that can't be read is empty and listed in `unread`. Throws only if it is an essential one. */
+/**
+ * Reads the stores. One that can't be read gives an empty list and is added to `unread`. Throws only if it is
+ * an essential one.
+ */
 export async function readLists(
   members: readonly Member[],
   { withheld, isLimited, isMarked, onUnread }: Reading,
@@ -47,7 +50,8 @@ export async function readLists(
       continue;
     }
     try {
-      // It shares a file with the driving records, which have just failed, and would delay the backup again.
+      // This list shares a file with the driving records, which have just failed, and would delay the backup
+      // again.
       if (member === 'deletedDrivingRecords' && unread.includes('drivingRecords')) throw new Error('Skipped');
       const reading = isMarked && readMarked ? readMarked() : read(lists, () => cut.push(member));
       lists[member] = recordsIn(

@@ -15,7 +15,7 @@ import { logErrors } from '../failures';
 type Cell = (record: Fields) => unknown;
 type Columns = Readonly<Record<string, Cell>>;
 
-/** Zero and false give an empty cell. */
+/** Creates a column from the first of these fields with a value. Zero and false give an empty cell. */
 const field =
   (...names: string[]): Cell =>
   (record) =>
@@ -89,7 +89,7 @@ export const exportCustomersToCSV = (customers: readonly Fields[]): string =>
 export const exportOutcallCustomersToCSV = (leads?: readonly Fields[] | null): string =>
   tableOf(LEAD_COLUMNS, leads ?? [], (text) => (/[",\n]/.test(text) ? quoted(text) : text));
 
-/** Both tables in one file. */
+/** Exports and shares both tables in one file. */
 export const exportCustomersCSVAndShare = (): Promise<void> =>
   logErrors('Export CSV failed:', async () => {
     const [customers, leads] = await Promise.all([

@@ -15,7 +15,7 @@ export interface Gaps {
   sealedRecords: number;
 }
 
-/** `withheld` was left out on purpose. */
+/** Returns what the backup lacks, except stores that were `withheld` on purpose. */
 export const gapsOf = (data: BackupData, lostFiles = 0, withheld: readonly Member[] = []): Gaps => ({
   unread: (data.unread ?? []).filter((member) => !withheld.includes(member)),
   cut: data.cut ?? [],

@@ -24,15 +24,15 @@ import { type Change, LIST_MS, MEMBERS, recordsIn, STORES } from './stores';
 export type ImportMode = 'overwrite' | 'merge' | 'append';
 
 /** The import into one store. */
-interface Order {
+interface Task {
   member: Member;
   mode: ImportMode;
   records: readonly Fields[];
-  /** Replaces the rule of the mode. */
+  /** How to combine the records; by default, as the mode says. */
   rule?: Rule;
 }
 
-/** These are read in every merge, also when the file has nothing for them. */
+/** Stores that every merge reads, even if the file has nothing for them. */
 const MAIN: readonly Member[] = EXPORT_MEMBERS.slice(0, EXPORT_MEMBERS.indexOf('photoRecords'));
 
 export const isWrittenHere = (member: Member, isNetwork: boolean): boolean =>
@@ -41,7 +41,9 @@ export const isWrittenHere = (member: Member, isNetwork: boolean): boolean =>
 const asText = (record: Fields, field: string): Fields =>
   typeof record[field] === 'number' ? { ...record, [field]: String(record[field]) } : record;
 
-/** Calendar event ids differ from phone to phone, so each record keeps the one that it has here. */
+/**
+ * Keeps the calendar event that each record has on this phone, since event ids differ from phone to phone.
+ */
 async function withOwnEvents(member: Member, records: readonly Fields[]): Promise<Fields[]> {
   const own = await readOwn(member, records).catch(() => []);
   const events = new Map(own.map(({ id, calendar_event_id }) => [String(id), calendar_event_id]));
@@ -79,24 +81,24 @@ const LEAD_IDS: Partial<Record<Member, string>> = {
  * Replaces lead ids by those that the leads have on this phone. Otherwise they would be uploaded again as other
  * leads, and overwrite later entries.
  */
-async function withMappedLeadIds(orders: readonly Order[]): Promise<readonly Order[]> {
-  if (!orders.some(({ member, records }) => LEAD_IDS[member] && records.length > 0)) return orders;
+async function withMappedLeadIds(tasks: readonly Task[]): Promise<readonly Task[]> {
+  if (!tasks.some(({ member, records }) => LEAD_IDS[member] && records.length > 0)) return tasks;
   const mappedId = await leadIdMapping();
-  return orders.map((order) => {
-    const field = LEAD_IDS[order.member];
-    if (!field) return order;
-    const records = order.records.map((record) => {
+  return tasks.map((task) => {
+    const field = LEAD_IDS[task.member];
+    if (!field) return task;
+    const records = task.records.map((record) => {
       const id = record[field];
       const present = id && typeof id === 'string' ? mappedId(id) : id;
       // The id on the backend belongs to the follow-up of the other lead.
       return present === id ? record : { ...record, [field]: present, server_id: undefined };
     });
-    return { ...order, records };
+    return { ...task, records };
   });
 }
 
 /** Returns the records as this phone can store them. */
-async function admitted({ member, records }: Order): Promise<Fields[]> {
+async function admitted({ member, records }: Task): Promise<Fields[]> {
   const isTable = STORES[member].columns !== undefined;
   // A backup that was made while the key could not be read holds what this phone can open now.
   const safe = (await decryptList([...records]))
@@ -133,19 +135,20 @@ async function readOwn(member: Member, incoming: readonly Fields[]): Promise<Fie
 }
 
 /** Reads everything that is needed for one store, and returns a function that writes the result. */
-async function prepare(order: Order, isNetwork: boolean) {
-  const { member } = order;
+async function prepare(task: Task, isNetwork: boolean) {
+  const { member } = task;
   // Leads of the backend aren't overwritten, since colleagues may have worked on them since the backup.
   const isShared = isNetwork && member === 'outcallCustomers';
-  const mode = isShared && order.mode === 'overwrite' ? 'merge' : order.mode;
+  const mode = isShared && task.mode === 'overwrite' ? 'merge' : task.mode;
   const store = STORES[member];
   const isTable = store.columns !== undefined;
-  let incoming = await admitted(order);
+  let incoming = await admitted(task);
   const writing = async (change: Change) =>
     store.prepare ? store.prepare(change) : async () => store.save?.((await change.afresh()).list as never);
 
   if (mode === 'overwrite') {
-    // Read only for what the file lacks, so a list that can't be read is overwritten all the same.
+    // The stored list only fills in what the file lacks, so one that can't be read is overwritten all the
+    // same.
     const own = await readOwn(member, incoming).catch(() => []);
     const whole = await withPictures(member, incoming, own, { replaces: true });
     const given = isTable ? firstCopies(whole) : whole;
@@ -157,8 +160,8 @@ async function prepare(order: Order, isNetwork: boolean) {
       write: await writing({ ...all, applyTo: () => list, afresh: async () => all, isNetwork }),
     };
   }
-  const own = (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
-  const rule = order.rule ?? readableWins(own, isPiiKeyReady());
+  const storeRule = (mode === 'merge' ? store.merge : store.append) ?? addingNew({ isTable });
+  const rule = task.rule ?? readableWins(storeRule, isPiiKeyReady());
   const stored = await readOwn(member, incoming);
   const before = isShared ? stored.map(withTimeForAllFields) : stored;
   if (mode === 'merge') incoming = await withPictures(member, incoming, before);
@@ -170,16 +173,16 @@ async function prepare(order: Order, isNetwork: boolean) {
 }
 
 /** Carries out an import. All lists that it adds to are read before the first one is written. */
-const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): Promise<ImportStats> =>
+const carryOut = (tasks: readonly Task[], uncounted: readonly Member[] = []): Promise<ImportStats> =>
   inTurn('import of a backup', async () => {
     const isNetwork = (await getAppMode()) === 'network';
     const writes = [];
     let sum = statsOf(0, 0);
-    const written = orders.filter(({ member }) => isWrittenHere(member, isNetwork));
-    for (const order of isNetwork ? await withMappedLeadIds(written) : written) {
-      const { stats, write } = await prepare(order, isNetwork);
+    const written = tasks.filter(({ member }) => isWrittenHere(member, isNetwork));
+    for (const task of isNetwork ? await withMappedLeadIds(written) : written) {
+      const { stats, write } = await prepare(task, isNetwork);
       if (write) writes.push(write);
-      if (!uncounted.includes(order.member)) sum = sumOf(sum, stats);
+      if (!uncounted.includes(task.member)) sum = sumOf(sum, stats);
     }
     const settleEvents = writes.length > 0 ? await prepareCalendarUpdate(isNetwork) : null;
     try {
@@ -194,41 +197,41 @@ const carryOut = (orders: readonly Order[], uncounted: readonly Member[] = []): 
     return sum;
   });
 
-/** Returns the orders for the stores in the data. Throws if the data can't be imported completely. */
-function ordersFor(data: BackupData, members: readonly Member[], mode: ImportMode): Order[] {
+/** Returns the tasks for the stores in the data. Throws if the data can't be imported completely. */
+function tasksFor(data: BackupData, members: readonly Member[], mode: ImportMode): Task[] {
   if (!isImportable(data)) throw new Error(INVALID_DATA);
-  const isAsked = (member: Member) =>
+  const isIncluded = (member: Member) =>
     mode === 'overwrite'
       ? data[member] != null
       : STORES[member].merge &&
         (listOf(data, member).length > 0 || (mode === 'merge' && MAIN.includes(member)));
   return members
-    .filter((member) => !data.unread?.includes(member) && isAsked(member))
+    .filter((member) => !data.unread?.includes(member) && isIncluded(member))
     .map((member) => ({ member, mode, records: listOf(data, member) }));
 }
 
-/** Each list that the data hold replaces its store. */
+/** Replaces each store for which the data has a list. */
 export async function importAllLocalData(data: BackupData): Promise<void> {
-  await carryOut(ordersFor(data, MEMBERS, 'overwrite'));
+  await carryOut(tasksFor(data, MEMBERS, 'overwrite'));
 }
 
-/** Records are matched by id, and the newer one stays. */
+/** Merges the data into the stores. Records are matched by id, and the newer one stays. */
 export const mergeLocalData = async (data: BackupData): Promise<ImportStats> =>
-  carryOut(ordersFor(data, MEMBERS, 'merge'));
+  carryOut(tasksFor(data, MEMBERS, 'merge'));
 
-/** Only records with new ids are added. */
+/** Adds only the records with new ids. */
 export const appendLocalData = async (data: BackupData): Promise<ImportStats> =>
-  carryOut(ordersFor(data, MEMBERS, 'append'));
+  carryOut(tasksFor(data, MEMBERS, 'append'));
 
 const LAST: readonly Member[] = [...LAST_MEMBERS, 'customerFiles'];
 
 /** Replaces all stores of an export, even those that it has no list for. Bills are only added. */
 export async function replaceByExport(data: BackupData): Promise<void> {
   const whole = { ...data, ...Object.fromEntries(EXPORT_MEMBERS.map((one) => [one, listOf(data, one)])) };
-  const orders = ordersFor(whole, [...EXPORT_MEMBERS, 'drivingRecords', ...LAST], 'overwrite')
+  const tasks = tasksFor(whole, [...EXPORT_MEMBERS, 'drivingRecords', ...LAST], 'overwrite')
     .filter(({ member, records }) => member !== 'bills' || records.length > 0)
-    .map((order): Order => (order.member === 'bills' ? { ...order, mode: 'append' } : order));
-  await carryOut(orders);
+    .map((task): Task => (task.member === 'bills' ? { ...task, mode: 'append' } : task));
+  await carryOut(tasks);
 }
 
 const relinking =
@@ -258,9 +261,9 @@ export async function relinkMissingFiles(data: BackupData, restored: BackupData)
     }
   }
   await carryOut(
-    ordersFor(data, [...members], 'append').map((order) => ({
-      ...order,
-      rule: relinking(order.member, moves),
+    tasksFor(data, [...members], 'append').map((task) => ({
+      ...task,
+      rule: relinking(task.member, moves),
     })),
   );
 }
@@ -279,9 +282,9 @@ const ADDED_FROM_EXPORTS: readonly Member[] = [...MAIN, 'photoRecords', ...LAST]
 /** Throws if a merge would fail before its first write. Called before the files of an archive are restored. */
 export async function checkMerge(data: BackupData): Promise<void> {
   const isNetwork = (await getAppMode()) === 'network';
-  for (const order of ordersFor(data, ADDED_FROM_EXPORTS, 'merge')) await prepare(order, isNetwork);
+  for (const task of tasksFor(data, ADDED_FROM_EXPORTS, 'merge')) await prepare(task, isNetwork);
 }
 
 /** Adds the records of an export, except bills, messages and driving records. Photo records aren't counted. */
 export const addFromExport = async (data: BackupData, mode: 'merge' | 'append'): Promise<ImportStats> =>
-  carryOut(ordersFor(data, ADDED_FROM_EXPORTS, mode), ['photoRecords']);
+  carryOut(tasksFor(data, ADDED_FROM_EXPORTS, mode), ['photoRecords']);

@@ -37,16 +37,16 @@ export async function followUpsInCalendar(customers: readonly Fields[]): Promise
  * backups don't tell for follow-ups: these are only counted, if the customer is new here. Returns how many have
  * no event.
  */
-async function restoreEvents(data: BackupData, before: ReadonlySet<string>): Promise<number> {
+async function restoreEvents(data: BackupData, idsBefore: ReadonlySet<string>): Promise<number> {
   const { inCalendar } = data;
   const plans = listOf(data, 'customers').filter(
     (customer) => hasPlans(customer) && (!inCalendar || inCalendar[String(customer.id)] === true),
   );
-  const agreed = listOf(data, 'reminders').filter(
+  const appointments = listOf(data, 'reminders').filter(
     ({ calendar_sync_status, appointment_date, appointment_time }) =>
       calendar_sync_status === 'synced' && isToCome(appointment_date, appointment_time),
   );
-  if (plans.length + agreed.length === 0) return 0;
+  if (plans.length + appointments.length === 0) return 0;
 
   const [reminders, events] = [await readReminders(), await getCalendarSyncMap()];
   const stateOf = await followUpStates(await readAllVisitsCached(), reminders);
@@ -70,9 +70,9 @@ async function restoreEvents(data: BackupData, before: ReadonlySet<string>): Pro
     if (!customer || followUpOf(customer) !== followUpOf(plan) || stateOf(customer) !== 'open') continue;
     if (isSynced(events, customer.id) || customer.calendar_event_id) continue;
     if (inCalendar) await restore(followUpEvent(customer), (id) => markCalendarSynced(customer.id, id));
-    else if (!before.has(customer.id)) missing++;
+    else if (!idsBefore.has(customer.id)) missing++;
   }
-  for (const one of agreed) {
+  for (const one of appointments) {
     const reminder = present.get(String(one.id));
     if (!reminder || reminder.calendar_event_id || isCompleted(reminder)) continue;
     if (momentOf(reminder) !== momentOf(one as never)) continue;
@@ -89,10 +89,10 @@ async function restoreEvents(data: BackupData, before: ReadonlySet<string>): Pro
  * restored appointments don't show. Neither throws.
  */
 export async function prepareEventRestore(): Promise<(data: BackupData) => Promise<number>> {
-  const before = new Set((await readLocalCustomersRaw().catch(() => [])).map(({ id }) => id));
+  const idsBefore = new Set((await readLocalCustomersRaw().catch(() => [])).map(({ id }) => id));
   return async (data) => {
     if ((await getAppMode()) === 'network') return 0;
-    return restoreEvents(data, before).catch((error: unknown) => {
+    return restoreEvents(data, idsBefore).catch((error: unknown) => {
       console.warn('[importData] 日历未能还原:', error);
       return 0;
     });

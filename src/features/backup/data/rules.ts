@@ -161,13 +161,13 @@ export const storedWins =
     };
   };
 
-/** Fields that only make sense together. */
+/** Fields that a photo record can gain, in groups that only make sense together. */
 const PHOTO_GAINS = [
   ['photoUri', 'remoteUri'],
   ['boundCustomerId', 'boundCustomerName'],
 ];
 
-/** A photo record gains the picture and the customer that it lacks. */
+/** Adds the picture and the customer that a photo record lacks. */
 export function filledPhoto(present: Fields, record: Fields): Fields {
   const gains = PHOTO_GAINS.filter(
     (fields) => !fields.some((field) => present[field]) && fields.some((field) => record[field]),
@@ -176,7 +176,7 @@ export function filledPhoto(present: Fields, record: Fields): Fields {
   return { ...present, ...Object.fromEntries(gains.map((field) => [field, record[field]])) };
 }
 
-/** A message that was read on either phone is read. */
+/** Marks a message as read if it was read on either phone. */
 export const filledMessage = (present: Fields, { is_read }: Fields): Fields =>
   is_read && !present.is_read ? { ...present, is_read } : present;
 

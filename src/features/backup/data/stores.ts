@@ -84,7 +84,7 @@ interface Store {
   readMarked?(): Promise<readonly unknown[]>;
   /** Reads the list that an import adds to, if `read` returns something else. */
   readOwn?(incoming: readonly Fields[]): Promise<readonly unknown[]>;
-  /** How long a snapshot waits for it. */
+  /** How long a snapshot waits for this store, in milliseconds. */
   limitMs?: number;
   /** Replaces the list. An import can't write a store that has neither `save` nor `prepare`. */
   save?(list: never): Promise<void>;
@@ -110,7 +110,7 @@ export const STORES: Readonly<Record<Member, Store>> = {
     label: '客户',
     read: readCustomers,
     readOwn: readLocalCustomersRaw,
-    // Drafts have no other time.
+    // Drafts have no other time of change.
     merge: newerWins(({ lastSavedAt }) => lastSavedAt),
     prepare: ({ before, list, applyTo }) =>
       before
@@ -244,7 +244,10 @@ export const STORES: Readonly<Record<Member, Store>> = {
     save: saveLocalAppointments,
     merge: newerByCreation,
   },
-  /** Without these, importing a list again on a new phone would duplicate customers that were corrected. */
+  /**
+   * Rows of imported lists. Without them, importing a list again on a new phone would duplicate customers
+   * that were corrected.
+   */
   listedLines: {
     label: '导入名单的记录',
     read: readListedLines,
@@ -279,5 +282,5 @@ function isAmong(records: Lists[Member], field: string): (customerId: string) =>
   return (id) => ids.has(id);
 }
 
-/** A damaged list may hold other things. */
+/** Returns the records of a list; a damaged one may hold other things. */
 export const recordsIn = (list: readonly unknown[]): Fields[] => list.filter(isRecord);

@@ -14,7 +14,7 @@ export interface RecordCount {
   reminders: number;
   messages: number;
   contractWarnings: number;
-  /** Or `WITH_PHOTOS`. */
+  /** Number of photos, or `WITH_PHOTOS`. */
   photos: number;
   sitePhotos?: number;
   electricityBills?: number;
@@ -35,9 +35,9 @@ export interface BackupRecord {
   timestamp: string;
   fileName: string;
   fileType: 'json' | 'zip';
-  /** Imports have none. */
+  /** Missing for imports. */
   localFilePath?: string;
-  /** Default: export. */
+  /** An export unless given. */
   type?: 'import' | 'export';
   recordCount: RecordCount;
   dateRange: DateRange;
@@ -74,7 +74,7 @@ export async function deleteBackupRecord(id: string): Promise<void> {
 
 export const clearBackupHistory = (): Promise<void> => quietly('Clear backup history error:', history.clear);
 
-/** Of the newest record, whatever its kind. Offered to screens; none calls it. */
+/** Returns the time of the newest record, whatever its kind. Offered to screens; none calls it. */
 export async function getLastBackupTime(): Promise<Date | null> {
   const [newest] = (await quietly('Get last backup time error:', history.read)) ?? [];
   return newest ? toDate(newest.timestamp) : null;

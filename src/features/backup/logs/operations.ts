@@ -16,7 +16,7 @@ export interface OperationRecord {
 
 const log = cappedLog<OperationRecord>('operation_records', 100);
 
-/** Never throws: an operation mustn't fail because it can't be logged. */
+/** Logs an operation. Never throws: the operation mustn't fail because it can't be logged. */
 export async function saveOperationRecord(entry: Omit<OperationRecord, 'id' | 'timestamp'>): Promise<void> {
   await log
     .add({ ...entry, id: makeId('op', 9), timestamp: new Date().toISOString() })

@@ -76,7 +76,7 @@ export class DataScreen extends Watched<State> {
     this.showProgress({ current, total: 100, stage });
   }
 
-  /** The full bar stays for a moment, unless the next export has begun. */
+  /** Shows a full progress bar for a moment, unless the next export has begun. */
   reportDone(): void {
     this.report(100, '导出完成！');
     const { progress } = this.current();

@@ -53,7 +53,7 @@ export interface CustomerDetailView
   notes: string | null;
   contract_process_date: string | null;
   pricing_mode: string | null;
-  /** These two may be 0. */
+  /** Unlike other values, the price and the share of green power may be 0. */
   contract_price: Amount;
   green_power_percent: Amount;
   needs_green_power: boolean;

@@ -16,7 +16,7 @@ export interface SitePhoto {
   address: string;
 }
 
-/** The picture of the shop sign, which older customers have in place of a list. */
+/** Returns the picture of the shop sign, which older customers have in place of a list; empty without one. */
 const signImage = ({ shop_sign_image, shopSignImage }: Customer): string =>
   [shop_sign_image, shopSignImage].find(isValidImageUri) ?? '';
 
@@ -73,7 +73,7 @@ export async function addSitePhotos(
 
 export async function removeSitePhoto(customerId: string, { address }: SitePhoto): Promise<Customer> {
   const customer = await getLocalCustomerById(customerId);
-  // Otherwise the shop sign would reappear once the list is empty.
+  // A removed shop sign is also cleared in its own field, or it would reappear once the list is empty.
   const isSign = customer !== null && address === signImage(customer);
   return changeSitePhotos(customerId, { removed: [address] }, isSign ? { shop_sign_image: null } : {});
 }

@@ -52,7 +52,7 @@ export function ExpiringCard({ entry, onPress }: { entry: ExpiringEntry; onPress
   );
 }
 
-/** In a view of its own, since a badge keeps to the left. */
+/** Badge with the days left. Without a view around it, the badge would align itself to the left. */
 function DaysBadge({ label, days }: { label: string; days: number }) {
   return (
     <View>

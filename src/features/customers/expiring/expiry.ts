@@ -40,7 +40,7 @@ export async function loadExpiring(): Promise<Expiring> {
 /** Days assumed for a missing date when filtering by period. */
 const MISSING_DAYS = 999;
 
-/** The most severe first. */
+/** Levels of urgency, the most severe first. */
 const LEVELS = [
   { level: 'expired', upTo: -1, tag: '已过期' },
   { level: 'urgent', upTo: 3, tag: '紧急' },
@@ -57,7 +57,7 @@ export const getStatusLevel = (days: number | undefined): Level =>
 export const pickWorseLevel = (one: number | undefined, other: number | undefined): Level =>
   LEVELS.find(({ level }) => level === getStatusLevel(one) || level === getStatusLevel(other))!.level;
 
-/** Null for a level that needs no attention. */
+/** Returns the label of a level; null if the level needs no attention. */
 export const tagOf = (wanted: Level): string | null => LEVELS.find(({ level }) => level === wanted)!.tag;
 
 export function getStatusText(days: number | undefined): string {

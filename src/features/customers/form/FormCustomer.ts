@@ -45,7 +45,10 @@ export class FormCustomer {
     return { form, baseline, edited, entered };
   }
 
-  /** A note belongs to its day, and so does the photo of a first visit. Any other draft can be finished on any day. */
+  /**
+   * Whether a draft keeps its visit date: a note belongs to its day, and so does the photo of a first visit.
+   * Any other draft can be finished on any day.
+   */
   get isDated(): boolean {
     const { fields, edited, changes } = this;
     const isFirst = !edited || (edited.isNew && !edited.isVisited);

@@ -282,7 +282,7 @@ export class FormSession extends Watched<FormState> {
     void this.close(result);
   }
 
-  /** The customer that a draft changes may have been deleted or merged away since. */
+  /** Whether the customer that this draft changes has been deleted or merged away since. */
   private async hasLostOriginal(): Promise<boolean> {
     const original = this.customer.edited?.draftOf;
     return Boolean(original) && isCustomerGone(original!).catch(() => false);

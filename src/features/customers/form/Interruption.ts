@@ -183,8 +183,8 @@ export class Interruption<Params> {
         const { added, removed } = kept.lists[list];
         const move = list === 'sitePhotos' ? this.form.restored : copyToCache;
         const back = await moved(added, move);
-        const isStanding = (entry: ListEntry) => !removed.includes(markOf(entry));
-        fields.change((form) => ({ [list]: [...(form[list] as ListEntry[]).filter(isStanding), ...back] }));
+        const stays = (entry: ListEntry) => !removed.includes(markOf(entry));
+        fields.change((form) => ({ [list]: [...(form[list] as ListEntry[]).filter(stays), ...back] }));
       }
       await dropInterrupted(this.ids);
       if (kept.awaited)

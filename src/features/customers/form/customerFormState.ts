@@ -129,7 +129,10 @@ export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
   appointmentDate: '',
 });
 
-/** Signed, with us or with a competitor: the form asks for the contract and the legal person. */
+/**
+ * Whether the customer has signed, with us or with a competitor. The form then asks for the contract and the
+ * legal person.
+ */
 export const isUnderContract = (status: string): boolean =>
   status === SIGNED_WITH_US || status === SIGNED_ELSEWHERE;
 
@@ -148,8 +151,8 @@ const contact = (name: string, phone: string): CustomerFields => ({
 });
 
 /**
- * `counts` tells which pricing modes have prices. An input without a number gives `none`: null deletes the
- * stored price, undefined keeps it.
+ * Returns the prices of the modes for which `counts` returns true, and null for all others. An input without
+ * a number gives `none`: null deletes the stored price, undefined keeps it.
  */
 function pricesIn(
   form: CustomerForm,

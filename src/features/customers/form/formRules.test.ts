@@ -70,7 +70,7 @@ it.each([
   ['2026-07-31', '2026-04-01'],
   ['2026-01-20', '2025-11-01'],
   ['2026-02-28', '2025-12-01'],
-  // In the last weeks of the contract.
+  // The usual renewal date has already passed.
   ['2025-10-31', '2025-10-31'],
 ])('a contract ending on %s gets the renewal date %s', (end, renewalDate) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 9, 5) });
@@ -184,7 +184,7 @@ it('a status fills in a contract or follow-up, but keeps an agreed price or plan
 it.each([
   ['', '2027-11-01'],
   ['2026-12-31', '2026-11-01'],
-  // In the last weeks of the contract.
+  // The usual renewal date has already passed.
   ['2026-04-30', '2026-04-30'],
 ])('a signed contract ending on %j without a renewal date gets %j', (contractExpiryDate, renewalDate) => {
   const form = { ...newCustomerForm(), status: '我方已签约', contractExpiryDate };

@@ -42,7 +42,10 @@ export function detectRegionFromAddress(address: string): FormChanges {
   return other ? { region: CUSTOM_REGION, customRegion: other } : {};
 }
 
-/** `picked` comes from the region picker: nothing, a typed name, or a region with or without its sub-region. */
+/**
+ * Returns the region to enter for `picked`, the answer of the region picker: nothing, a typed name, or a
+ * region with or without its sub-region.
+ */
 export function regionFromPicker(picked: string): FormChanges {
   if (!picked) return { region: '', customRegion: '' };
   const top = guessTopRegion(picked);
@@ -108,8 +111,8 @@ export function signedContract(form: CustomerForm, renewalDate: string, now: Dat
 
 /** Returns the defaults for a status that the user has chosen. */
 export function defaultsForStatus(form: CustomerForm, now = new Date()): FormChanges {
-  const isDue = shouldShowFollowUpSchedule(form.status) && !form.followUpDate;
-  const followUp = isDue && { followUpDate: toLocalDateKey(now), followUpTime: '10:00' };
+  const lacksFollowUp = shouldShowFollowUpSchedule(form.status) && !form.followUpDate;
+  const followUp = lacksFollowUp && { followUpDate: toLocalDateKey(now), followUpTime: '10:00' };
   return { ...signedContract(form, getDefaultRenewalDate(now), now), ...followUp };
 }
 
@@ -171,8 +174,8 @@ export function chosenContractEnd(end: string, fields: FormFields): FormChanges 
   const { baseline: stored, withoutSuggestions } = fields;
   const { contractExpiryDate: former, renewalDate } = withoutSuggestions;
   // A renewal date that came with the previously chosen end wasn't chosen by the user.
-  const isPlanned = ![stored.renewalDate, renewalBefore(former)].includes(renewalDate);
-  if (isPlanned || end === fields.current().contractExpiryDate) return { contractExpiryDate: end };
+  const isRenewalChosen = ![stored.renewalDate, renewalBefore(former)].includes(renewalDate);
+  if (isRenewalChosen || end === fields.current().contractExpiryDate) return { contractExpiryDate: end };
   const storedRenewal = end === stored.contractExpiryDate && stored.renewalDate;
   return { contractExpiryDate: end, renewalDate: storedRenewal || renewalBefore(end) };
 }
@@ -188,6 +191,6 @@ export const accountNumber = (typed: string): string => typed.replace(/\D/g, '')
 
 export const percentage = (typed: string): string => typed.replace(/[^\d.]/g, '');
 
-/** A template goes on a line of its own. */
+/** Appends a template on a line of its own. */
 export const withTemplate = (content: string, template: string): string =>
   content ? `${content}\n${template}` : template;

@@ -26,7 +26,7 @@ export interface FormParams {
 }
 
 function captureDay(value: string | number | undefined): string | undefined {
-  // Milliseconds may come as a text too.
+  // The route may pass milliseconds as a text.
   const moment = Number(value) || value;
   return moment ? toLocalDateKey(moment) || undefined : undefined;
 }

@@ -13,7 +13,7 @@ import { regionNamedIn } from './formRules';
 
 /** The form's fields from a stored customer, a draft or a telephone lead. */
 
-/** Choices may be stored as an option in place of its value. */
+/** Returns the value of a choice, which may be stored as a whole option. */
 function choice(value: unknown): string {
   if (value === null || typeof value !== 'object') return value == null ? '' : String(value);
   return firstText(value as Fields, 'value', 'label', 'name');
@@ -99,10 +99,10 @@ export function formFromCustomer(customer: Customer): FormChanges {
   };
 }
 
-/** "2026/3/5" */
+/** Formats a day as "2026/3/5". */
 const shortDay = (value: unknown): string => dayOf(value).replace(/-0?/g, '/');
 
-/** Shown in the note of a customer without a remark: one visit per line, newest first. */
+/** Returns the text that the note shows for a customer without a remark: one visit per line, newest first. */
 export const visitHistory = (visits: readonly Visit[]): string =>
   [...visits]
     .sort((one, other) => visitMoment(other) - visitMoment(one))

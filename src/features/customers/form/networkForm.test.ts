@@ -160,7 +160,7 @@ it('an edit changes only the fields and files that the user changed', async () =
   const { session, fields, told } = openFormForTests({ editId: id });
   await session.load();
   const march = await file('三月.jpg');
-  // Added meanwhile by somebody else.
+  // A colleague adds a bill while the form is open.
   await saveCustomerBills(id, [await file('四月.jpg')]);
   fields.change((form) => ({
     ...COMPLETE,
@@ -207,7 +207,7 @@ it('a bill removed in a draft is deleted, even if the draft is finished offline 
   fields.change(({ bills }) => ({ bills: bills.slice(1) }));
   await session.saveDraft();
   await company.offline();
-  // The pending change makes the customer available offline, but not his bills.
+  // The pending change makes the customer available offline, but not the bills.
   await updateLocalCustomer(id, { wechat: 'wx' });
   resetMemoryCaches();
   const second = await edit(id);
@@ -561,7 +561,7 @@ it('saving the draft of a new customer uploads its files', async () => {
   first.fields.change({ ...COMPLETE, shopSignName: name, status: '无意向', bills: [await file('三月.jpg')] });
   await first.session.saveDraft();
   const [draft] = await readLocalCustomersRaw();
-  // Changed outside the form, as by a merge.
+  // The draft's bills are changed outside the form, as by a merge.
   await changeCustomerFiles(draft!.id, 'bill', { added: [await file('一月.jpg'), await file('二月.jpg')] });
   const { session, fields, told } = openFormForTests({ editId: draft!.id });
   await session.load();

@@ -89,7 +89,7 @@ describe('a new customer', () => {
       monthlyVolume: '3-5万度电',
       sitePhotos: [await picture('door.jpg')],
     });
-    // Still being copied when the user saves.
+    // The bill is still being copied when the user saves.
     const picking = delay(20).then(async () => [await bill('三月.jpg')]);
     void fields.addPicked('bills', picking);
     await session.save();
@@ -275,7 +275,7 @@ describe('an edited customer', () => {
       follow_up_date: null,
       created_by: '李娜',
       last_edited_by: '王磊',
-      // What the form does not show or the user left alone.
+      // The form doesn't show these fields, or the user left them unchanged.
       shop_sign_image: 'file:///sign.jpg',
       site_photos: [{ uri: 'file:///a.jpg', name: '大门' }],
     });

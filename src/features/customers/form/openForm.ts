@@ -113,7 +113,7 @@ const isNewDraft = (customer: Customer): boolean =>
 
 const readFiles = (id: string) => Promise.all([readShownFiles(id, 'bill'), readShownFiles(id, 'contract')]);
 
-/** Requested in parallel with the customer, so that the form waits for a silent backend only once. */
+/** Requests files and visits with the customer, so that the form waits for a silent backend only once. */
 const askForRest = (id: string) =>
   void Promise.allSettled([readFiles(id), getLocalVisits(id, { withImages: false })]);
 
@@ -156,8 +156,8 @@ function contentsFromDraft(draft: Customer, now: FormChanges, edited: EditedCust
   // A follow-up in the draft that has passed doesn't replace a later one of the customer.
   const { followUpDate } = own;
   const isPast = followUpDate && followUpDate < todayKey() && followUpDate < (now.followUpDate ?? '');
-  const standing = isPast && { followUpDate, followUpTime: '' };
-  fields.change(omitFields(own, { ...suggested, ...later, ...standing }));
+  const outdated = isPast && { followUpDate, followUpTime: '' };
+  fields.change(omitFields(own, { ...suggested, ...later, ...outdated }));
   fields.suggest(suggested);
   fields.fill(now, addressAfterUpload(draft.draft_of || draft.id));
   const isAsStored = fields.current().status === fields.baseline.status;
@@ -191,7 +191,10 @@ export async function earlierDraft(
   return draft ? contentsFromDraft(draft, edited.known, edited) : null;
 }
 
-/** Null when there is no such customer. Throws when it isn't cached and the backend doesn't answer. */
+/**
+ * Loads the form for a stored customer or draft; null when there is none. Throws when it isn't cached and the
+ * backend doesn't answer.
+ */
 export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
   askForRest(id);
   const read = await storedCustomers.readCustomer(id);

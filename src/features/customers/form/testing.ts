@@ -34,7 +34,7 @@ export function openFormForTests(params: Partial<FormParams> = {}) {
   return { session, fields: session.fields, alert, told, answers, screen };
 }
 
-/** Enough to save a customer. */
+/** The fields that are needed to save a customer. */
 export const COMPLETE: FormChanges = {
   shopSignName: '天山酒店',
   region: '疏勒县',

@@ -108,13 +108,13 @@ export class CustomerList extends Watched<CustomerListState> {
     });
   }
 
-  /** The record behind a row. */
+  /** Returns the record behind a row. */
   readonly recordOf = ({ id }: CustomerCardItem): Customer | undefined => {
     const customer = this.matching.find((one) => one.id === id);
     return customer && (this.complete?.(customer) ?? customer);
   };
 
-  /** The ids of all customers that match, in the order of the list. */
+  /** Returns the ids of all matching customers, in the order of the list. */
   readonly matchingIds = (): string[] => this.matching.map(({ id }) => id).filter(Boolean);
 
   /** Waits for a running search to end, then returns the same as `matchingIds`. */
@@ -149,7 +149,7 @@ export class CustomerList extends Watched<CustomerListState> {
         onHanded?.(handed);
         await this.loadCustomerPage(1, 'filter');
       } else if (isNewest()) {
-        // Otherwise the user has started another load in the meantime.
+        // The user hasn't started another load in the meantime.
         if (!this.current().isFromStatistics) this.setValues(saved);
         this.steady.release();
         await this.loadCustomerPage(page, 'quiet');
@@ -166,7 +166,7 @@ export class CustomerList extends Watched<CustomerListState> {
 
   private async followPeople(): Promise<void> {
     await this.people.loaded();
-    // A load that is under way will show them.
+    // A load in progress will show the customers of the selected people.
     if ((await this.people.follow()) && !this.isLoading) await this.refresh('quiet');
   }
 
@@ -262,7 +262,7 @@ export class CustomerList extends Watched<CustomerListState> {
       console.error('Fetch customers error:', error);
       if (!isNewest()) return;
       this.change({ hasFailed: true });
-      // Otherwise the old rows would look like the requested ones.
+      // Without a message, the old rows would look like the requested ones.
       if (kind !== 'quiet' && this.current().isLoaded)
         showToast({ kind: 'error', title: '客户列表加载失败' });
     } finally {

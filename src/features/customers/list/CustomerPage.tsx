@@ -54,7 +54,7 @@ const SCROLL_BACK_MS = 60;
 /** Route of the list that opens on top of the tabs. */
 const OVER_TABS = 'customer';
 
-/** Without a handler for long presses, a card would treat them as taps and change its selection. */
+/** Does nothing. Without a handler for long presses, a card would treat them as taps. */
 const ignore = () => undefined;
 
 /** Shown in place of a count while a search is running. */
@@ -124,7 +124,10 @@ export function CustomerPage() {
     : total > 0
       ? `找到 ${total} 条 · 第 ${page}/${pages} 页`
       : '没有找到匹配的客户，换个关键词试试';
-  /** Offered here because the batch bar, which also has them, can only be opened from a customer. */
+  /**
+   * Buttons to import customers, shown in an empty list: the batch bar, which also has them, can only be
+   * opened from a customer.
+   */
   const fromFile = {
     hint: '点击「添加」录入第一个客户，或下载模板填好后导入',
     action: { label: '导入', disabled: transfer.isBusy, onPress: transfer.handleImport },
@@ -285,7 +288,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
     borderBottomColor: colors.border,
   },
-  // From edge to edge, beyond the margin of the rows.
+  // Spans the full width, beyond the padding of the rows.
   head: { marginHorizontal: -space.l },
   filters: {
     gap: space.s,

@@ -28,7 +28,7 @@ export function useListButtons(isFocused: boolean, mayFilter: boolean): ShownBut
   return { hasCamera: false, hasAdd: false, hasFilter: false };
 }
 
-/** The free space that the list ends with. */
+/** Returns the space to leave at the end of the list, so that the buttons don't cover its last row. */
 export const clearanceOf = (buttons: ShownButtons): number =>
   fabClearance(Object.values(buttons).filter(Boolean).length, BOTTOM);
 

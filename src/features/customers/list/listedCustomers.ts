@@ -129,7 +129,8 @@ export async function loadCustomers(
   clearTimeout(early);
   await addFiguresInSteps(customers, found.visits);
   const list = listed(found);
-  found.rest?.catch(() => Object.assign(list, { rest: undefined, isWhole: false }));
+  const visitsMissing: Partial<ListedCustomers> = { rest: undefined, isWhole: false };
+  found.rest?.catch(() => Object.assign(list, visitsMissing));
   if (filters) narrowed = list;
   else customerListCache = list;
   outlined = null;
@@ -181,9 +182,9 @@ export async function showOutlines(show: (list: ListedCustomers, hasVisits: bool
   if (outlined?.list.epoch !== epoch) outlined = await readOutlines(epoch);
   const present = outlined;
   if (!present) return;
-  const isEarly = !present.hasVisits;
-  show(present.list, !isEarly);
-  if (!isEarly) return;
+  const { hasVisits } = present;
+  show(present.list, hasVisits);
+  if (hasVisits) return;
   await present.counting;
   show(present.list, true);
 }

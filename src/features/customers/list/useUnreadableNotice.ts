@@ -6,10 +6,10 @@ import { quietAboutLoss } from '@/records/base/piiKey';
 import { unreadableData } from '@/records/upkeep/unreadableData';
 import { showAlert } from '@/ui/dialogs';
 
-/** The notice is shown once per start. */
+/** Whether the notice was shown. Once per start is enough. */
 let isTold = false;
 const tellAgain = () => void (isTold = false);
-/** Looking through all customers takes long. */
+/** Whether all customers could be decrypted. Looking through them takes long, so it is done once. */
 let isAllReadable = false;
 registerMemoryCache(() => (isAllReadable = false));
 

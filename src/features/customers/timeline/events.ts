@@ -70,7 +70,10 @@ const photoEvent = (photo: PhotoRecord, index: number): TimelineEvent => ({
   photoUri: resolvePhotoUri(photoDisplayUri(photo)),
 });
 
-/** Only the current remark is stored, so it is dated with the customer's last change. */
+/**
+ * Returns the event for the customer's remark. Only the current one is stored, so it is dated with the last
+ * change of the customer.
+ */
 const remarkEvent = (customer: Customer): TimelineEvent => ({
   key: 'note',
   kind: 'note',

@@ -67,7 +67,7 @@ function overdue(days: number): BackupReminder {
   return { show: true, level: 'warning', days, title: '备份提醒', message: `${since}，建议备份。`, ...look };
 }
 
-/** Whole days that have passed, not days of the calendar; null without a time. */
+/** Returns the number of full 24-hour days since a time; null without a time. */
 function daysSince(stored: string): number | null {
   const days = Math.floor((Date.now() - timeOf(stored)) / DAY_MS);
   return Number.isNaN(days) ? null : days;
@@ -106,7 +106,7 @@ export async function recordFirstDataTimeIfNeeded(hasData = hasLocalData): Promi
   try {
     if (!(await firstData.readStrict()) && (await hasData())) await firstData.write(now());
   } catch {
-    // Tried again next time.
+    // The next call tries again.
   }
 }
 
@@ -118,7 +118,7 @@ export const recordBackupTime = (): Promise<void> => lastBackup.write(now());
 /** Offered to screens; none calls it. */
 export const getLastBackupTime = async (): Promise<string | null> => (await lastBackup.readStrict()) || null;
 
-/** The state of the backups in one line. Offered to screens; none calls it. */
+/** Returns the state of the backups in one line. Offered to screens; none calls it. */
 export async function getBackupReminderBrief(): Promise<BackupReminderBrief> {
   const { show, message, color, bgColor } = await getBackupReminder();
   if (show) return { show, text: message, color, bgColor };

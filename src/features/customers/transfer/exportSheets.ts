@@ -65,7 +65,7 @@ const visitType: Read = (record) => {
   return lookUp(VISIT_TYPE_LABELS, type) ?? type;
 };
 
-/** Fields that aren't written by their kind. */
+/** How to write the fields for which the format of their kind isn't enough. */
 const WRITTEN: Partial<Record<CustomerFieldName, Read>> = {
   unified_social_credit_code: text('unified_social_credit_code', 'creditCode'),
   visit_type: visitType,
@@ -154,7 +154,7 @@ const LEADS: readonly Column<Lead>[] = [
 /** Titles of all exported columns. An import may skip some of them without telling the user. */
 export const EXPORTED_TITLES: readonly string[] = [...FULL, ...SHORT].map(([title]) => title);
 
-/** The customers need the figures of their visits (`addFigures`). */
+/** Returns the sheet with all columns. The customers need the figures of their visits (`addFigures`). */
 export const fullSheet = (customers: readonly Customer[]): NewSheet => sheetOf('客户列表', FULL, customers);
 export const shortSheet = (customers: readonly Customer[]): NewSheet => sheetOf('简约导出', SHORT, customers);
 export const leadSheet = (leads: readonly Lead[]): NewSheet => sheetOf('线索客户', LEADS, leads);

@@ -36,7 +36,10 @@ function isInTime(customer: Customer, filter: CustomerFilter): boolean {
   return window ? isInWindow(day, window) : day !== '' && filter.time !== CUSTOM_TIME;
 }
 
-/** Simpler than the list's filter: only five fields count, and a region doesn't include the places in it. */
+/**
+ * Returns whether the export includes a customer. Simpler than the list's filter: only five fields count, and
+ * a region doesn't include the places in it.
+ */
 export function matchesExportFilters(customer: Customer, filter: CustomerFilter): boolean {
   const { keyword, status, route, businessType, time } = filter;
   return (
@@ -54,7 +57,10 @@ function withoutUnfinished(customers: readonly Customer[]): Customer[] {
   return customers.filter(({ draft_of }) => !draft_of || !ids.has(draft_of));
 }
 
-/** The customers are exported even if the leads may not be, or can't be read. */
+/**
+ * Returns the sheet with the leads; none if the user may not export them or they can't be read. The customers
+ * are exported all the same.
+ */
 async function leadSheets(): Promise<NewSheet[]> {
   try {
     if ((await getAppMode()) === 'network' && !(await checkDataioPermission('leads', 'export')).allowed)

@@ -117,7 +117,7 @@ function isNoCustomer(cells: readonly Cell[], name: string): boolean {
   return isNonDataRow(NO_NAME.test(name) ? first : name);
 }
 
-/** The last two are titles of the CSV export of customers. */
+/** Titles that this app's exports write; the last two come from the CSV export of customers. */
 const OWN_TITLES = new Set([...EXPORTED_TITLES, 'ID', '更新时间'].map(normalizeTitle));
 
 /** Whether to report an unread column. In JSON, the app's own records have many fields that aren't columns. */

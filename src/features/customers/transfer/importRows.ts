@@ -73,7 +73,7 @@ function visitType(cell: Cell | undefined, kind: FileKind): string {
 const USAGE =
   /^(?:每月|大?约|大概)*\s*([\d.,，]+)(?:\s*[-~～至到]+\s*([\d.,，]+))?(?:多|左右)?\s*(?:(万)多?(?:度|千瓦时|kwh)?|(度|千瓦时|kwh))?(?:\/月)?(?:左右)?$/i;
 
-/** In 万度, as the form has it: "3万" → "3", "5000度" → "0.5". */
+/** Returns the usage in 万度, like the form: "3万" → "3", "5000度" → "0.5". */
 function volume(cell: Cell | undefined): string {
   const text = cellDigits(cell);
   const [, figure, upTo, wan, isInDu] = USAGE.exec(text) ?? [];
@@ -84,7 +84,7 @@ function volume(cell: Cell | undefined): string {
   return digitsOf(isSmall ? usage / 10_000 : usage);
 }
 
-/** "0.36元/度" → "0.36" */
+/** Removes the unit of an amount: "0.36元/度" → "0.36". */
 function amount(cell: Cell | undefined): string {
   const text = cellDigits(cell);
   const [, figure] = /^([\d.,，]+)\s*(?:元(?:\/(?:度|千瓦时|kwh))?|%)$/i.exec(text) ?? [];
@@ -116,7 +116,7 @@ const COLUMNS: readonly Column[] = customerColumns.map(({ name, title, kind = ''
 
 export const TEMPLATE_TITLES = COLUMNS.map(({ title }) => title);
 
-/** A title also counts without its unit. */
+/** Removes the unit of a title, which also counts without it. */
 const withoutUnit = (title: string) => title.replace(/\(.+\)$/, '');
 
 /** Titles for the name; the first one with a value counts, as "单位" next to "客户名称" may be a unit. */
@@ -210,9 +210,9 @@ export function rowReader(titles: readonly string[], kind: FileKind, operator: s
         const cell = found[at];
         return [field, read ? read(cell, kind) : cellDigits(cell)];
       });
-      const told = (titles: string[]) => titles.map((title) => cellDigits(record[title])).find(Boolean);
-      fields.push(['created_by', told(CREATOR) || operator || undefined]);
-      if (listKind === 'export') fields.push(['id', told(ID)]);
+      const textUnder = (titles: string[]) => titles.map((title) => cellDigits(record[title])).find(Boolean);
+      fields.push(['created_by', textUnder(CREATOR) || operator || undefined]);
+      if (listKind === 'export') fields.push(['id', textUnder(ID)]);
       const row = Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as CustomerImportRow;
       // Lists may have a company's name in these columns. Stored as such, it still identifies the customer
       // after a visit has replaced the name by that on the shop sign.

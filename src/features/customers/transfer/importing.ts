@@ -47,9 +47,9 @@ export interface CustomerImportResult {
   unknownStatuses?: readonly string[];
   /** Lines of the file that were left out because they name no customer. */
   unnamedCount?: number;
-  /** Its columns that were left out. */
+  /** Columns of the file that were left out. */
   unread?: readonly string[];
-  /** Its sheets that were left out: only the first is read. */
+  /** Sheets of the file that were left out: only the first is read. */
   unreadSheets?: readonly string[];
 }
 
@@ -75,7 +75,7 @@ const FILE_TYPES = [
 
 export async function downloadTemplate(alert: TransferAlerts): Promise<void> {
   try {
-    // By the byte-order mark spreadsheet programs know the encoding.
+    // The byte-order mark tells spreadsheet programs the encoding.
     const content = `\uFEFF${TEMPLATE_TITLES.join(',')}\n`;
     const file = { name: '客户导入模板.csv', content, type: 'text/csv', title: '客户导入模板' };
     if (!(await shareNewFile(file)).isShared) void alert.showWarning(NO_SHARE_SHEET);

@@ -9,7 +9,7 @@ import { loadOwners, NO_OWNERS, type OwnerChoices, type OwnerKind, ownerOf } fro
 /** Null when the user gives up the import. */
 type Answer = (owner: ImportOwner | null) => void;
 
-/** Asks to whom imported customers shall belong; `ownerPicker` is drawn by the screen. */
+/** Asks who will own the imported customers; `ownerPicker` is drawn by the screen. */
 export function useImportOwner(): {
   askImportOwner: () => Promise<ImportOwner | null>;
   ownerPicker: ReactNode;

@@ -107,7 +107,7 @@ function VisitPage({ params }: { params: Partial<VisitParams> }) {
   );
 }
 
-/** For customers who have signed, with us or with a competitor. */
+/** Sections for customers who have signed, with us or with a competitor. */
 function SignedSections({ isReadOnly }: { isReadOnly: boolean }) {
   const status = useField('status');
   if (!isUnderContract(status)) return null;
@@ -203,7 +203,7 @@ function useSession(params: Partial<VisitParams>, view: FormView): VisitSession 
   return session;
 }
 
-/** So that the last fields can be scrolled above the keyboard. */
+/** Free space at the end, so that the last fields can be scrolled above the keyboard. */
 const ROOM_BELOW = 400;
 
 const styles = StyleSheet.create({

@@ -201,7 +201,7 @@ export class VisitSession extends Watched<VisitState> {
     const isNewest = this.loads.start();
     if (['unread', 'missing'].includes(this.current().phase)) this.change({ phase: 'loading' });
     if (this.mode === 'new') {
-      // It may have been left open overnight.
+      // The form may have been left open overnight.
       if (!this.isEntered) this.fields.fill({ visitDate: startVisitForm(this.params).visitDate });
       // Cached for the save, which requests nothing before it has stored the visit.
       void getLocalVisits(id, { withImages: false }).catch(() => undefined);

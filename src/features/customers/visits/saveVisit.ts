@@ -35,7 +35,7 @@ interface VisitOrder {
   photoRecordId?: string;
 }
 
-/** Changed together, since the visit's title consists of both. */
+/** Fields that are saved together, since the visit's title consists of both. */
 const TOGETHER = [['visitType', 'status'] as const];
 
 const visitFrom = (form: CustomerForm) => ({
@@ -106,7 +106,10 @@ function customerOfVisit(form: CustomerForm, status: string): CustomerFields {
   };
 }
 
-/** A position found for this visit always becomes the customer's, any other only if the customer has none. */
+/**
+ * Returns whether the position becomes the customer's: one found for this visit always does, any other only if
+ * the customer has none.
+ */
 const movesCustomer = ({ customer, form, hasOwnPlace, isAtCustomer }: VisitOrder): boolean =>
   isAtCustomer &&
   spotToSave(customerPlace(customer, form)) !== null &&
@@ -118,7 +121,7 @@ function customerChanges(order: VisitOrder): CustomerFields {
   const { status, latitude, longitude } = form;
   return {
     ...changedFields(customerOfVisit(form, status), customerOfVisit(baseline, status), FIELDS_TOGETHER),
-    // Else nobody would be reminded of the next follow-up with a draft.
+    // A draft gets the status in any case: otherwise nobody would be reminded of its next follow-up.
     ...(customer.isDraft && { status }),
     ...(movesCustomer(order) && { latitude, longitude }),
   };
@@ -138,21 +141,21 @@ function partsOf({ customer, form, photoRecordId }: VisitOrder): Part[] {
 /** Saves everything in one call. A visit that no longer exists is added again. */
 async function store(order: VisitOrder): Promise<SavedWith> {
   const { customer, visitId } = order;
-  const of = { customerId: customer.id, changes: customerChanges(order) };
+  const changes = customerChanges(order);
+  const target = { customerId: customer.id, changes };
   const options = { name: customer.shop_sign_name || customer.contact_name, parts: partsOf(order) };
-  const { follow_up_date } = of.changes;
-  if (follow_up_date) await saveArrangedTime(customer.id, follow_up_date);
+  if (changes.follow_up_date) await saveArrangedTime(customer.id, changes.follow_up_date);
   if (visitId) {
     const visit = visitChanges(order);
     if (visit.images) checkVisitPictures(order.form.sitePhotos);
-    const isChanged = Object.keys({ ...visit, ...of.changes }).length + options.parts.length > 0;
+    const isChanged = Object.keys({ ...visit, ...changes }).length + options.parts.length > 0;
     if (!isChanged) return { isWaiting: false, failures: [] };
     const imagesBefore = order.baseline.sitePhotos;
-    const saved = await saveVisit({ ...of, visitId, visit, imagesBefore }, options);
+    const saved = await saveVisit({ ...target, visitId, visit, imagesBefore }, options);
     if (saved) return saved;
   }
   checkVisitPictures(order.form.sitePhotos);
-  return (await saveVisit({ ...of, visitId: null, visit: newVisit(order) }, options))!;
+  return (await saveVisit({ ...target, visitId: null, visit: newVisit(order) }, options))!;
 }
 
 /**
@@ -194,7 +197,7 @@ async function planFollowUp(order: VisitOrder): Promise<void> {
   const isMoved = 'follow_up_date' in changes || 'follow_up_time' in changes;
   if (!isMoved) return;
   if (!form.syncsCalendar || !changes.follow_up_date || !followUpTime) {
-    // It would ring on the old day.
+    // The existing event would ring on the old day.
     await removeFollowUpEvent(customer.id, customer.calendar_event_id);
     return;
   }

@@ -3,7 +3,7 @@ import { addPickedFiles } from '../pickedFiles';
 
 export type FilesField = 'bills' | 'contracts';
 
-/** A picker that fails adds nothing. */
+/** Adds the files that the user picks; nothing if the picker fails. */
 async function pickInto(fields: FormFields, list: FilesField, source: 'gallery' | 'files'): Promise<void> {
   try {
     await addPickedFiles(fields, list, source);

@@ -31,7 +31,7 @@ export interface FollowupCustomerSummary {
 }
 
 export interface VisitParams {
-  /** The customer. */
+  /** Id of the customer. */
   id: string;
   visitId: string;
   /** "new" adds a visit, even if `visitId` is given; "edit" edits the given one; otherwise it is only shown. */

@@ -163,7 +163,7 @@ describe('a new visit', () => {
     expect(storedEntries.get('interrupted_forms')).toBe('[]');
   });
 
-  it("restored after an interruption still treats a radio mast's position as imprecise", async () => {
+  it("restored after an interruption still treats a cell tower's position as imprecise", async () => {
     const { id } = await addLocalCustomer({ ...HOTEL, latitude: null, longitude: null });
     outside.faults.refuse(/geocode/);
     locationReceiver.answer = () => ({ latitude: 39.476, longitude: 75.987, accuracy: 800 });
@@ -352,7 +352,7 @@ describe('a new visit', () => {
     ['keeps an imported customer at the house found for its address', 5, 39.476, 39.47, '门牌号'],
     ['moves an imported customer of whom only the street was found', 5, 39.476, 39.476, '道路'],
     ["gives no position to a customer whose address can't be looked up", 5, 39.476, null, 'none'],
-  ])("with only a radio mast's position %s", async (_, minutes, found, kept, level) => {
+  ])("with only a cell tower's position %s", async (_, minutes, found, kept, level) => {
     const geocodes = [{ location: '75.99,39.47', level }];
     if (level === 'none') outside.faults.refuse(/geocode/);
     else outside.faults.answer(/geocode.geo/, 200, { status: '1', geocodes });
@@ -372,7 +372,7 @@ describe('a new visit', () => {
     expect(latitude).toEqual(kept && expect.closeTo(kept, 2));
   });
 
-  it("with only a radio mast's position keeps the customer where a colleague has just placed them", async () => {
+  it("with only a cell tower's position keeps the customer where a colleague has just placed them", async () => {
     const hotel = await addLocalCustomer(HOTEL);
     const { session, fields } = await opened({ id: hotel.id });
     await updateLocalCustomer(hotel.id, { latitude: 39.479 });

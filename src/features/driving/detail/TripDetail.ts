@@ -109,12 +109,10 @@ export class TripDetail extends Watched<TripDetailState> {
       if (!isNewest()) return;
       this.change({ settings, isWhole });
       const record = findTrip(log, this.id);
-      if (record) {
-        // While the form is being saved it stays as typed. The trip is loaded again afterwards.
-        if (!this.current().isSaving) this.show(record);
-      }
+      // While the form is being saved it stays as typed. The trip is loaded again afterwards.
+      if (record && !this.current().isSaving) this.show(record);
       // The trip was only in the cached log: somebody has deleted it since.
-      else if (isWhole && known && !this.hasChanges()) this.change({ record: null });
+      if (!record && isWhole && known && !this.hasChanges()) this.change({ record: null });
     } catch (error) {
       console.error('加载记录失败:', error);
       if (isNewest()) this.change({ isWhole: false });

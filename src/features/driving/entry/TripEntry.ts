@@ -31,8 +31,8 @@ import { updateCachedTrip } from '../tripLog';
 interface TripEntryState {
   isOpen: boolean;
   /**
-   * Stays when the sheet is closed. Cleared after a save, or when the sheet is closed on a trip that is already
-   * saved.
+   * The typed trip, which stays when the sheet is closed. Cleared after a save, or when the sheet is closed
+   * on a trip that is already saved.
    */
   form: TripForm;
   isSaving: boolean;
@@ -137,7 +137,7 @@ export class TripEntry extends Watched<TripEntryState> {
     this.change({ isOpen: true });
     // A trip that the user has begun keeps its day and driver.
     if (this.hasInput) return;
-    // The screen may have stood open overnight.
+    // The screen may have been left open overnight.
     if (this.current().form.record_date === this.day) this.edit({ record_date: (this.day = todayKey()) });
     const { drivers, currentUserId } = this.list.current();
     const self = drivers?.find(({ id }) => id === currentUserId);
@@ -251,8 +251,8 @@ export class TripEntry extends Watched<TripEntryState> {
   }
 
   /**
-   * Checks whether the list shows the trip of a save that got no answer. If so it is saved, and changes made
-   * since go to it with the next save.
+   * Checks whether the list shows the trip of a save that got no answer. If so, the trip counts as saved, and
+   * the next save updates it with changes made since.
    */
   private readonly recognise = (): void => {
     const log = this.list.wholeLog;

@@ -68,7 +68,7 @@ export function getMileageDiff({ action, field_name, old_value, new_value }: Fue
   return before === null || after === null ? null : after - before;
 }
 
-/** Labels with their values; null when the trip's details are gone. */
+/** Returns the details of a deleted trip as labels with values; null when they are gone. */
 export function deletedLines({ old_value }: FuelHistoryItem): [string, string][] | null {
   const details = parsed(old_value);
   if (!isObject(details)) return null;

@@ -61,7 +61,7 @@ export interface FuelListRow {
   mileage: number;
   note: string;
   photo_uri: string;
-  /** As calculated when the trip was saved. */
+  /** The cost per person as calculated when the trip was saved. */
   record_per_person_cost: number | null;
   business_trip: boolean;
   highway_mileage: number | null;

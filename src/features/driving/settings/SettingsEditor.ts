@@ -44,7 +44,7 @@ export class SettingsEditor extends Watched<SettingsEditorState> {
     this.change({ isSaving: true });
     const { areSettingsOwn } = this.list.current();
     try {
-      // Otherwise fields that the user didn't edit would replace the company's values with defaults.
+      // Saving would replace the company's values with defaults, in all fields that the user didn't edit.
       if (!areSettingsOwn) throw new Error('The stored settings have not been read');
       const settings = settingsOf(form);
       await updateFuelSettings(settings);

@@ -136,9 +136,9 @@ export async function handleExport(period: Period, known: Partial<FuelSettings> 
   try {
     const settings = known ?? (await readOwnSettings());
     const days = exportWindow(period);
-    const isMeant = (trip: Partial<FuelRecord>) => !days || isInWindow(dayOf(tripDay(trip)), days);
-    const trips = (await readFuelRecords()).filter(isMeant);
-    const deleted = (await getDeletedRecords()).filter(isMeant);
+    const isExported = (trip: Partial<FuelRecord>) => !days || isInWindow(dayOf(tripDay(trip)), days);
+    const trips = (await readFuelRecords()).filter(isExported);
+    const deleted = (await getDeletedRecords()).filter(isExported);
     const rate = settings.highway_rate ?? DEFAULT_FUEL_SETTINGS.highway_rate;
     const content = await writeSpreadsheet(sheetsOf(trips, deleted, rate, days));
 

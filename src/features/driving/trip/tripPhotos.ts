@@ -42,7 +42,7 @@ interface KeptPicture {
   isUnsent: boolean;
 }
 
-/** Its message is shown to the user. */
+/** Thrown when a photo can't be stored. The message is shown to the user. */
 class PhotoNotKeptError extends Error {
   constructor(cause: unknown) {
     super(`照片未能保存${isStorageFull(cause) ? '：手机存储空间不足，请清理后重试' : '，请重试'}`, { cause });

@@ -58,7 +58,7 @@ const STATUSES = [
 
 const sayFailed = (error: unknown) => console.error('[appointment] load failed:', error);
 
-/** State of the appointment form. If the route names a lead, the form opens once by itself. */
+/** Returns the state of the appointment form. If the route names a lead, the form opens once by itself. */
 function useForm() {
   const leadId = String(useSafeSearchParams<{ customerId: string }>().customerId ?? '');
   const [form, setForm] = useState<FormStart | null>(null);

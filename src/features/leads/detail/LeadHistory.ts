@@ -20,7 +20,7 @@ export class LeadHistory extends Watched<HistoryState> {
     super({ entries: [], isReading: true, isWhole: false });
   }
 
-  /** Never fails. */
+  /** Loads the follow-ups of a lead. Never fails. */
   async load(leadId: string): Promise<void> {
     const isNewest = this.loads.start();
     const show = ({ followups, isWhole }: LeadFollowups, isReading: boolean) => {

@@ -51,7 +51,7 @@ const STAMP_LENGTH = 50;
 /** How long the form and a save wait for the lead to load. After that, the save leaves the tags unchanged. */
 const LEAD_MS = 1000;
 
-/** Unlike the lead list's `parseTags`, splits a text that isn't a JSON list into words. */
+/** Reads tags. Unlike the lead list's `parseTags`, splits a text that isn't a JSON list into words. */
 export function parseTags(value: unknown): string[] {
   const text = trimmedText(value);
   const members = Array.isArray(value) ? value : (jsonListIn(text) ?? text.split(/[、,，\s]+/));
@@ -125,7 +125,6 @@ export class FollowupEntry extends Watched<EntryState> {
     }
   }
 
-  /** Whether there is unsaved text. */
   get hasUnsavedText(): boolean {
     const { note, nextAction } = this.current().form;
     return note.trim() !== this.formerText || nextAction.trim() !== (this.record?.next_action ?? '');

@@ -30,10 +30,10 @@ export function inRange(list: readonly DatedFollowup[], range: DayRange): readon
   return list.filter(({ day }) => isInWindow(day, window));
 }
 
-/** "2026/3/5" */
+/** Formats a day as "2026/3/5". */
 export const dayHeading = (day: string): string => day.replace(/-0?/g, '/');
 
-/** "3月5日 09:07" */
+/** Formats the time of a follow-up as "3月5日 09:07". */
 export function followupTime({ created_at }: LeadFollowup): string {
   const date = new Date(timeOf(created_at));
   const time = timeText(date);

@@ -13,7 +13,10 @@ type FormPeriod = '月' | '年';
 
 const rounded = (figure: number, decimals: number) => String(Number(figure.toFixed(decimals)));
 
-/** The form has no quarterly usage: it is shown per month, as is usage with only a monthly figure. */
+/**
+ * Returns the usage for the form, which has no quarterly usage: that is shown per month, as is usage with
+ * only a monthly figure.
+ */
 function usageOf(lead: Lead | null): { usageNumber: string; usagePeriod: FormPeriod } {
   if (!lead) return { usageNumber: '', usagePeriod: '年' };
   const raw = lead.usage_period === '季度' ? 0 : readPositive(lead.usage_raw_kwh);
@@ -94,7 +97,6 @@ export function recordOf({ usageNumber, usagePeriod, tags, ...texts }: LeadForm)
 export const changesIn = ({ form, baseline }: FilledForm<LeadForm>): Partial<Lead> =>
   changedFields<Partial<Lead>>(recordOf(form), recordOf(baseline), LEAD_FIELDS_TOGETHER);
 
-/** Returns whether the form has unsaved changes. */
 export const hasUnsavedChanges = (filled: FilledForm<LeadForm>): boolean =>
   Object.keys(changesIn(filled)).length > 0;
 

@@ -20,8 +20,8 @@ export interface VisibleFollowups {
 }
 
 /**
- * Some of the oldest follow-ups have no ID: creates one from their content. If such a follow-up is edited or
- * deleted, the new version is stored with this ID, beside the original.
+ * Returns the follow-up with an ID, which some of the oldest lack: theirs is made from the content. If such a
+ * follow-up is edited or deleted, the new version is stored with this ID, beside the original.
  */
 function identified<Followup extends LeadFollowup | LeadFollowupRow>(followup: Followup): Followup {
   const { customer_id, created_at, content, notes } = followup;
@@ -61,7 +61,7 @@ export interface FollowupView {
   id: string;
   leadId: string;
   leadName: string;
-  /** As stored. */
+  /** Time of the contact, in the format in which it was stored. */
   time: string;
   /** `time` in milliseconds; 0 if it isn't a valid time. */
   moment: number;

@@ -143,7 +143,7 @@ export class LeadList extends Watched<LeadListState> {
     }
   }
 
-  /** The offline edition has no people button here. */
+  /** Whether the screen has a people button. The offline edition's lead list has none. */
   private readonly hasPeopleButton = async (): Promise<boolean> =>
     !this.current().isFromStatistics && (await getAppModeOr('network')) === 'network';
 
@@ -163,18 +163,18 @@ export class LeadList extends Watched<LeadListState> {
     return this.load();
   };
 
-  private load(isForNews = false): Promise<void> {
-    this.loading = this.read(isForNews);
+  private load(isRoutine = false): Promise<void> {
+    this.loading = this.read(isRoutine);
     return this.loading;
   }
 
   /** Loads the leads; never fails. Only the first load shows the spinner. */
-  private async read(isForNews: boolean): Promise<void> {
+  private async read(isRoutine: boolean): Promise<void> {
     const isNewest = this.loads.start();
     const wanted = backendFilterOf(this.current().filter);
     this.loadedFor = JSON.stringify(wanted);
     // Wait for the backend: cached leads would add nothing but their banner, which pushes the cards down.
-    const waits = (isForNews || this.steady.isTouched) && this.current().isWhole;
+    const waits = (isRoutine || this.steady.isTouched) && this.current().isWhole;
     this.running.forgetSaved();
     consumeOutcallDirty(this);
     try {
@@ -234,7 +234,7 @@ export class LeadList extends Watched<LeadListState> {
   readonly goTo = (page: number): void => this.showOthers({ page });
 
   private showOthers(changes: Partial<LeadListState>): void {
-    const next = { ...changes, turns: this.current().turns + 1 };
+    const next: Partial<LeadListState> = { ...changes, turns: this.current().turns + 1 };
     if (this.steady.release()) this.showLeads(this.current().leads, next);
     else this.show(next);
   }

@@ -11,7 +11,7 @@ export interface LastFollowup {
   note: string;
 }
 
-/** Both maps are by lead ID. */
+/** The follow-ups on this phone, summarized by lead ID. */
 export interface FollowupSummary {
   leadLastFollowups: ReadonlyMap<string, LastFollowup>;
   /** Kinds of follow-up, in order of first appearance. */

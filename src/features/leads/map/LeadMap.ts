@@ -127,7 +127,7 @@ export class LeadMap extends Watched<Given & Shown> {
     await Promise.all([this.scope.load(), this.loadLeads(this.loads.start()), this.locate()]);
   }
 
-  /** Geocoding continues, but its results are no longer shown. */
+  /** Stops updating the map. Geocoding continues, but its results are no longer shown. */
   close(): void {
     this.isClosed = true;
     this.loads.stop();
@@ -173,7 +173,7 @@ export class LeadMap extends Watched<Given & Shown> {
     await getUserLocation(true, this.handleLocation);
   }
 
-  /** Also called for a position that arrives late. */
+  /** Shows the user's position, even if it arrives late. */
   private readonly handleLocation = (spot: UserLocation): void => {
     const [before, location] = [this.current().location, userPositionIn(spot)];
     if (this.isClosed || !location || (location.lat === before?.lat && location.lng === before.lng)) return;

@@ -29,7 +29,10 @@ type FilterPanelProps = {
   onChange: (changes: Partial<RecordFilter>) => void;
 };
 
-/** Separate from the panel, so that the options are collected once and not after every choice. */
+/**
+ * Returns the options of the filter. Separate from the panel, so that they are collected once and not after
+ * every choice.
+ */
 function useLeadOptions(leads: readonly Lead[], regionUses: UsageCounts) {
   'use memo';
   return { regions: regionOptions(leads, regionUses), stations: stationOptions(leads) };

@@ -54,7 +54,10 @@ import { GroupCard } from './GroupCard';
 const PAGE_SIZE = 20;
 const FILTER_BUTTON_BOTTOM = 60;
 
-/** State of the filter. Each change goes back to page 1. Regions are sorted by how often they were chosen. */
+/**
+ * Returns the state of the filter. Each change goes back to page 1. Regions are sorted by how often they were
+ * chosen.
+ */
 function useRecordFilter() {
   const [choices, setChoices] = useState(NO_FILTER);
   const [search, setSearch] = useState('');

@@ -137,7 +137,7 @@ export function groupByLead(records: readonly FollowupRecord[]): LeadGroup[] {
   });
 }
 
-/** "电话 3 · 标签 5" */
+/** Counts follow-ups by type, as in "电话 3 · 标签 5". */
 export function typeCountText(records: readonly FollowupRecord[]): string {
   const counts = new Map<string, number>();
   for (const { type } of records) counts.set(type, (counts.get(type) ?? 0) + 1);
@@ -162,7 +162,7 @@ export function regionOptions(leads: readonly Lead[], counts: UsageCounts): stri
     .map(({ region }) => region);
 }
 
-/** "03-05 09:07" */
+/** Formats a time as "03-05 09:07". */
 export const formatDate = (time: string): string => momentText(time).slice('2026-'.length) || '-';
 
 export const tagsText = (lead: Lead | undefined): string => parseTags(lead?.follow_up_tag).join('、');

@@ -33,7 +33,7 @@ type LeadChooserProps = Pick<PickListProps, 'selected' | 'onChange' | 'multi' | 
     placeholder: string;
     /** The field shown beside the region in a row's second line. */
     detail: 'address' | 'phone';
-    /** Between the search field and the rows. */
+    /** Content between the search field and the rows. */
     children?: ReactNode;
   };
 

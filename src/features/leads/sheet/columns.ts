@@ -15,7 +15,7 @@ export const normalizePriceModeClient = (text: unknown): LeadPriceMode =>
 
 const whole = (kwh: number) => (kwh > 0 ? String(Math.round(kwh)) : '');
 
-/** Only one of the two usage columns is filled, which tells the import the period of the usage. */
+/** Returns the yearly usage. Only one usage column is filled, which tells the import the period. */
 const yearlyCell = (lead: Lead) => (lead.usage_period === '年' ? whole(usageNum(lead.usage_raw_kwh)) : '');
 const monthlyCell = (lead: Lead) =>
   lead.usage_period === '年'

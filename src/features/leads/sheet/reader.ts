@@ -43,7 +43,7 @@ export type LeadImportRecord = ReturnType<typeof recordOf>;
 
 interface LeadImportResult {
   customers: LeadImportRecord[];
-  /** In the order of the rows. */
+  /** Messages for the user, in the order of the rows. */
   errors: string[];
   /** Includes skipped rows. */
   totalRows: number;

@@ -15,7 +15,7 @@ import { parseTags } from '../tags/tagText';
 export interface StatsDim {
   label: string;
   count: number;
-  /** Whole percent. */
+  /** Share in whole percent. */
   pct: number;
   color: string;
 }

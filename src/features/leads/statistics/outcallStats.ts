@@ -23,7 +23,7 @@ export interface OutcallStatsUser {
   phone: number | null;
   onsite: number | null;
   followups: number | null;
-  /** Whole percent of the leads that have entered the market. */
+  /** Share of the leads that have entered the market, in whole percent. */
   rate: number;
 }
 
@@ -59,12 +59,12 @@ function contactsOf(
 ): Contact[] {
   const author = isNetwork ? ['created_by_id', 'created_by'] : ['created_by'];
   const salespeople = new Map(leads.map((lead) => [String(lead.id), salespersonOf(lead)]));
-  const met = new Set<string>();
+  const seen = new Set<string>();
   const contacts: Contact[] = [];
   function add(record: Fields, channel: unknown, result: unknown): void {
     const id = String(record.id ?? '');
-    if (met.has(id)) return;
-    if (id) met.add(id);
+    if (seen.has(id)) return;
+    if (id) seen.add(id);
     const salesperson = salespeople.get(firstText(record, 'customer_id', 'customerId'));
     if (!salesperson || !isInRange(record.contact_time || record.created_at)) return;
     contacts.push({
@@ -80,7 +80,7 @@ function contactsOf(
 
 const countOf = <Item>(items: readonly Item[], counts: (item: Item) => boolean) =>
   items.filter(counts).length;
-const through = (contacts: readonly Contact[], wanted: string) =>
+const countByChannel = (contacts: readonly Contact[], wanted: string) =>
   countOf(contacts, ({ channel }) => channel === wanted);
 
 /** Gives all leads of the signed-in user the same owner, including those that wait for upload. */
@@ -105,8 +105,8 @@ function usersOf(leads: readonly Lead[], contacts: readonly Contact[], me: Viewe
       total: own.length,
       marketed,
       interested: countOf(own, (lead) => customerStatusOf(lead) === '有意向'),
-      phone: known(through(made, '电话')),
-      onsite: known(through(made, '实地拜访')),
+      phone: known(countByChannel(made, '电话')),
+      onsite: known(countByChannel(made, '实地拜访')),
       followups: known(made.length),
       rate: percentOf(marketed, own.length),
     };
@@ -131,9 +131,9 @@ export function computeOutcallStats(
     ...dimensionsOf(made),
     followups: {
       total: contacts.length,
-      phone: through(contacts, '电话'),
-      wechat: through(contacts, '微信'),
-      onsite: through(contacts, '实地拜访'),
+      phone: countByChannel(contacts, '电话'),
+      wechat: countByChannel(contacts, '微信'),
+      onsite: countByChannel(contacts, '实地拜访'),
       failed: countOf(contacts, ({ isUnreached }) => isUnreached),
       dueToday: countOf(dueDays, (day) => day === today),
       overdue: countOf(dueDays, (day) => day < today),

@@ -96,7 +96,7 @@ export class BatchSearch extends Watched<BatchState> {
     this.change({ selected: selected.length === first.length ? [] : first });
   };
 
-  /** Closing the sheet doesn't stop the lookups. Their results are still added to the history. */
+  /** Closes the result sheet. The lookups continue, and their results are still added to the history. */
   readonly closeResults = (): void => this.change({ rows: null });
 
   readonly run = async (): Promise<void> => {
@@ -135,7 +135,7 @@ export class BatchSearch extends Watched<BatchState> {
   };
 }
 
-/** A record only counts as found when it contains something for the lead. */
+/** Looks up a company. It only counts as found when its record contains something for the lead. */
 async function outcomeFor(name: string): Promise<Pick<BatchResultRow, 'info' | 'error'>> {
   const { info, error } = await tryLookup(name);
   if (!info) return { error };

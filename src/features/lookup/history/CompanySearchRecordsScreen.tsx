@@ -11,7 +11,7 @@ import { DetailSheet } from './DetailSheet';
 import { History } from './History';
 import { RecordCard } from './RecordCard';
 
-/** More than fit on a screen. */
+/** Number of cards drawn at once; more than fit on a screen. */
 const FIRST_CARDS = 4;
 
 /** Lists the companies looked up on this phone, newest first. */

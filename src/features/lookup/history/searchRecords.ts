@@ -50,7 +50,7 @@ async function noting(failureNote: string, work: Promise<unknown>): Promise<void
   }
 }
 
-/** Several records may be saved within the same millisecond. */
+/** Returns an unused id, even if several records are saved within the same millisecond. */
 const newId = (records: SearchRecord[], now: number): string =>
   String(Math.max(now, ...records.map(({ id }) => (Number(id) || 0) + 1)));
 

@@ -47,7 +47,7 @@ export class CompanySearch extends Watched<SearchState> {
     this.cancelSuggestions();
   };
 
-  /** Only the latest search updates the screen. Results of earlier ones are still added to the history. */
+  /** Searches for a company. Only the latest result is shown, but all are added to the history. */
   readonly search = async (text = this.current().text): Promise<void> => {
     const name = text.trim();
     if (!name) return showAlert('提示', '请输入企业名称');
@@ -63,7 +63,10 @@ export class CompanySearch extends Watched<SearchState> {
     if (isNewest()) this.changeAndSuggest({ isSearching: false, result });
   };
 
-  /** Only one at a time: two at once would both find no lead, and each create one. */
+  /**
+   * Copies the result into a lead. Runs once at a time: two runs would both find no lead, and each create
+   * one.
+   */
   readonly fill = async (): Promise<void> => {
     const { result, isFilling } = this.current();
     if (!result || isFilling) return;

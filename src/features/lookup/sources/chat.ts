@@ -26,7 +26,7 @@ export const DEFAULT_SOURCE: LlmSource = {
 export const llmProviderOf = (keys: ApiKeys) =>
   lookUp(LLM_PROVIDERS, keys.llmProvider) ?? LLM_PROVIDERS.builtin;
 
-/** Endpoint and model from the settings take precedence over those of the provider. */
+/** Returns the model set by the user, whose endpoint and model name replace those of the provider. */
 export function userSource(keys: ApiKeys): LlmSource {
   const provider = llmProviderOf(keys);
   return {

@@ -34,7 +34,7 @@ const completed = (info: CompanyInfo, name: string, source: string): CompanyInfo
   dataSource: info.dataSource || source,
 });
 
-/** For models that search the web themselves. */
+/** Asks a model that searches the web itself. */
 export async function fetchCompanyInfoDashScope(name: string, source: LlmSource): Promise<CompanyInfo> {
   const { ok, status, excerpt, reply } = await chat(source, {
     system: SEARCH_RULES,

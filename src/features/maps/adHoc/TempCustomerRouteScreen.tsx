@@ -109,7 +109,7 @@ const styles = StyleSheet.create({
   middle: { flex: 1, justifyContent: 'center' },
   strip: { flexGrow: 0, backgroundColor: colors.surface },
   actions: { gap: space.s, paddingHorizontal: space.m, paddingVertical: space.s },
-  // Above the map's scale.
+  // Stays above the map's scale.
   counts: {
     position: 'absolute',
     left: space.m,

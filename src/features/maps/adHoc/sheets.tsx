@@ -89,7 +89,7 @@ export const NotLoaded = ({ route }: { route: AdHocRoute }) => (
 
 interface EntryProps {
   entry: TempRouteEntry;
-  /** The leg that begins here. */
+  /** The leg of the drive that begins at this entry. */
   segment?: RouteSegment;
   onDelete: () => void;
 }

@@ -17,12 +17,12 @@ export const KIT_STYLE = `
   -webkit-mask: url("data:image/svg+xml,${SATELLITE}"); }
 .buttons .on { background: ${hues.primary.strong}; color: ${colors.onStrong}; }`;
 
-/** In pixels. */
+/** Sizes of a name tag in pixels. */
 interface NameTagLook {
   height: number;
   minWidth: number;
   maxWidth: number;
-  /** At the left and at the right. */
+  /** Space on each side of the name. */
   padding: number;
   fontSize: number;
   fontWeight: number;

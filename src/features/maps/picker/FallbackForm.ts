@@ -14,7 +14,7 @@ interface Texts {
   result: string;
 }
 
-/** Six decimal places are exact to about 10 cm. */
+/** Formats a coordinate with six decimal places, which are exact to about 10 cm. */
 const textOfDegrees = (degrees: number) => String(Number(degrees.toFixed(6)) || '');
 
 const typedNumber = (text: string) => (text.trim() === '' ? Number.NaN : Number(text));

@@ -13,7 +13,7 @@ export default function drawPicker(kit: PageKit, { start, unknownPlace }: Initia
   const SETTLE_MS = 300;
   const BACK_MS = 350;
   const READY_ANYWAY_MS = 5000;
-  /** In degrees: about a metre. */
+  /** Points closer to each other than this count as one: in degrees, about a metre. */
   const SAME_PLACE = 0.00001;
 
   const element = (id: string) => document.getElementById(id)!;

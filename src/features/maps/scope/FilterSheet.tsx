@@ -14,7 +14,7 @@ interface FilterSheetProps {
   children: ReactNode;
 }
 
-/** A chip with a dot, tinted in its colour while it is chosen. */
+/** Returns a chip with a dot, tinted in its colour while it is chosen. */
 export const dottedChip = <Value extends string>(
   value: Value,
   label: string,

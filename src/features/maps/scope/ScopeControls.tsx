@@ -18,7 +18,7 @@ interface ScopeControlsProps {
   texts: { all: string; noGroups: string; noTeams: string };
   /** Whether groups and teams are selected in a list or with chips. */
   look: 'rows' | 'chips';
-  /** Between the chips and the hint. */
+  /** Content between the chips and the hint. */
   note?: ReactNode;
 }
 

@@ -28,6 +28,6 @@ export async function loadGroupNames(): Promise<Record<string, string> | undefin
   return groups && Object.fromEntries(groups.filter(({ id }) => id).map(({ id, name }) => [id, name]));
 }
 
-/** Never fails. */
+/** Loads the groups of all members. Never fails. */
 export const loadMemberGroups = async (): Promise<MemberGroups | undefined> =>
   (await fetchMemberMaps())?.groups;

@@ -4,10 +4,10 @@ import { lookUp } from '@/records/base/fields';
 /** Whose records a map shows: the user's own group, chosen groups, chosen teams, or all that is loaded. */
 export type MapScopeChoice = 'mygroup' | 'group' | 'team' | 'all';
 
-/** From narrow to wide. */
+/** The choices from narrow to wide. */
 const CHOICES: readonly MapScopeChoice[] = ['mygroup', 'group', 'team', 'all'];
 
-/** Includes the view scopes of users, and scopes stored by older versions. */
+/** How wide each scope is. Includes the view scopes of users, and scopes stored by older versions. */
 export const SCOPE_REQUIRED_LEVEL: Readonly<Record<string, number>> = {
   self: 1,
   groupUser: 2,

@@ -28,18 +28,18 @@ function scopeIn(stored: unknown): ScopeSelection['scope'] {
   }
 }
 
-/** Older versions stored one id. */
+/** Returns the ids of a list, or the single id that older versions stored. */
 const idsIn = (list: unknown, one: unknown): string[] =>
   (Array.isArray(list) ? list : [one]).filter(Boolean).map(String);
 
-/** The selection that a map stores under its own key. Neither method fails. */
+/** Returns functions that read and write the selection of a map, under its own key. They never fail. */
 export function storedScopeSelection(key: string) {
   const entry = jsonEntry<Fields | null>(key, {
     empty: () => null,
     accepts: (value) => typeof value === 'object',
   });
   return {
-    /** Null when none is stored, or none that can be read. */
+    /** Returns the selection; null when none is stored, or none that can be read. */
     async read(): Promise<ScopeSelection | null> {
       const stored = await entry.read();
       if (!stored) return null;

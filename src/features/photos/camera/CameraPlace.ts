@@ -92,12 +92,12 @@ export class CameraPlace extends Watched<CameraPlaceState> {
     withTimeout(this.looking, this.maxWaitMs, 'no place').catch(() => undefined);
 
   /**
-   * With `quiet`, an earlier position remains displayed, even when this fails. Resolves when the address is
-   * known.
+   * Locates the camera. With `quiet`, an earlier position remains displayed, even when this fails. Resolves
+   * when the address is known.
    */
   async refreshCameraLocation({ force = false, quiet = false } = {}): Promise<void> {
-    const isHeard = () => !(quiet && this.hadFix);
-    if (isHeard()) this.change({ status: 'loading' });
+    const showsStatus = () => !(quiet && this.hadFix);
+    if (showsStatus()) this.change({ status: 'loading' });
     try {
       // A known position is displayed at once.
       const known = force ? null : await getUserLocation();
@@ -106,10 +106,10 @@ export class CameraPlace extends Watched<CameraPlaceState> {
       const fix = await (force ? getUserLocation(true) : getPresentLocation());
       this.maxWaitMs = LONGEST_WAIT_MS;
       if (!fix.isFallback) await (isAt(known, fix) ? shown : this.takeFix(fix));
-      else if (isHeard()) this.move(null, { status: 'failed', isPermitted: false });
+      else if (showsStatus()) this.move(null, { status: 'failed', isPermitted: false });
     } catch (error) {
       console.warn('[Camera] 定位失败:', error);
-      if (isHeard()) this.move(null, { status: 'failed' });
+      if (showsStatus()) this.move(null, { status: 'failed' });
     }
   }
 

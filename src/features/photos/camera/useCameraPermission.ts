@@ -9,8 +9,8 @@ import { useAlert } from '@/ui';
 const readState = (): Promise<PermissionState> => permissionState('camera').catch(() => 'denied');
 
 /**
- * `isGranted` is null until the system has answered. The permission is checked again on each return to the app,
- * since the user may have changed it in the settings.
+ * Returns the state of the camera permission; `isGranted` is null until the system has answered. The
+ * permission is checked again on each return to the app, since the user may have changed it in the settings.
  */
 export function useCameraPermission(isInFront: boolean) {
   const [state, setState] = useState<PermissionState | null>(null);

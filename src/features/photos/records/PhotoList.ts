@@ -62,7 +62,7 @@ export class PhotoList extends Watched<PhotoListState> {
     });
   }
 
-  /** To be called each time the screen is focused. */
+  /** Reloads the list. Must be called each time the screen is focused. */
   async refresh(): Promise<void> {
     refreshServerUploadSwitches();
     void this.people.load().then(this.people.follow);
@@ -101,7 +101,7 @@ export class PhotoList extends Watched<PhotoListState> {
 
   readonly search = (search: string): void => this.beginWith({ search });
 
-  /** A custom range starts as the current month. */
+  /** Selects a period. A custom range starts as the current month. */
   chooseChip(chip: DateChip): void {
     const { chip: before, customStart } = this.current().filter;
     const [first, last] = monthWindow(0);
@@ -115,7 +115,7 @@ export class PhotoList extends Watched<PhotoListState> {
 
   readonly handleLoadMore = (): void => this.change({ limit: this.current().limit + PAGE });
 
-  /** Null ends selection mode. */
+  /** Selects these photos; null ends selection mode. */
   readonly select = (ids: readonly string[] | null): void => this.change({ selected: ids && new Set(ids) });
 
   readonly toggleSelect = (id: string): void =>

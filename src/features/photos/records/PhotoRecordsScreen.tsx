@@ -53,7 +53,7 @@ interface Surroundings {
   showSheet: (record: PhotoRecord) => void;
 }
 
-/** Created once, so that a row is only rendered again when its record changes. */
+/** Creates the screen's parts once, so that a row is only rendered again when its record changes. */
 function createParts({ router, alert, showGallery, showSheet }: Surroundings) {
   const list = new PhotoList();
   const binding = new PhotoBinding({ alert, push: router.push, loadRecords: list.loadRecords });

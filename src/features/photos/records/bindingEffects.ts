@@ -52,12 +52,12 @@ function lacksPicture(customer: Customer, photo: PhotoRecord): boolean {
 export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask: Question): Promise<void> {
   const added = lacksPicture(customer, photo) ? [photoDisplayUri(photo)] : [];
   const found = placeByPhoto(customer, photo);
-  // Indoors, the position may come from a radio mast only. What is known about the customer is then more
+  // Indoors, the position may come from a cell tower only. What is known about the customer is then more
   // accurate.
-  const isTold = !found || found.formerAddress === null;
-  const place = isTold ? await placeFields(customer, photo, ask) : {};
+  const usesPhotoPlace = !found || found.formerAddress === null;
+  const place = usesPhotoPlace ? await placeFields(customer, photo, ask) : {};
   if (added.length + Object.keys(place).length > 0) await changeSitePhotos(customer.id, { added }, place);
-  if (!isTold) void placeCustomer(customer.id, { ...customer, region: customer.route, ...found });
+  if (!usesPhotoPlace) void placeCustomer(customer.id, { ...customer, region: customer.route, ...found });
 }
 
 /** Returns the customer's visits, or an empty list when they can't be read. */

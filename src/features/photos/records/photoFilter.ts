@@ -21,7 +21,7 @@ export type DateChip = (typeof DATE_CHIPS)[number]['value'];
 
 export interface PhotoFilter {
   chip: DateChip;
-  /** As typed. */
+  /** First and last day of the custom range, as typed. */
   customStart: string;
   customEnd: string;
   search: string;

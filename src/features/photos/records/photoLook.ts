@@ -5,7 +5,7 @@ import type { Tone } from '@/ui/basics/theme';
 
 /** What the list shows of a record. */
 
-/** If the backend doesn't accept pictures, only those on this phone are shown. */
+/** Returns the picture to show; only one on this phone if the backend doesn't accept pictures. */
 export function shownPhotoUri(record: PhotoRecord, isUploadOn: boolean): string {
   const local = isLocalUri(record.photoUri) ? record.photoUri : '';
   return (isUploadOn && photoDisplayUri(record)) || local;

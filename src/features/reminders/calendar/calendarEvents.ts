@@ -10,6 +10,7 @@ import { showAlert } from '@/ui/dialogs';
  * Planned visits in the phone's own calendar, which also reminds of them when the app isn't running. Only the
  * two plain permission functions throw; the others return an error for their callers to show.
  */
+
 export interface CalendarEventInput {
   customerId: string;
   shopSignName: string;
@@ -34,7 +35,7 @@ export interface CalendarOpResult {
 }
 
 const HOUR_MS = 3_600_000;
-/** In minutes before the start. */
+/** When an event's alarms ring, in minutes before its start. */
 const ALARMS = [1440, 0];
 /** Time to change the permission on the settings page before it is looked at again. */
 const SETTINGS_MS = 2000;
@@ -126,7 +127,7 @@ export const isNativePlatform = (): boolean => true;
 /** Offered to screens; none calls it. */
 export const checkCalendarPermission = (): Promise<boolean> => calendar.hasPermission();
 
-/** Asks the system; answers "granted" or "denied". Offered to screens; none calls it. */
+/** Asks for the permission and returns "granted" or "denied". Offered to screens; none calls it. */
 export const requestCalendarPermission = async (): Promise<string> =>
   (await calendar.askPermission()) ? 'granted' : 'denied';
 
@@ -171,7 +172,7 @@ export const correctCalendarEvent = (eventId: string, input: CalendarEventInput)
     return { eventId };
   });
 
-/** An event that is gone already counts as deleted. */
+/** Deletes an event. One that is gone already counts as deleted. */
 export const deleteCalendarEvent = (eventId: string): Promise<CalendarOpResult> =>
   resultOf('删除日历事件失败', async () => {
     await deleteEvent(eventId);

@@ -100,7 +100,7 @@ it.each(['offline', 'network'])(
     const follow_up_date = todayKeyPlus(3);
     const { id } = await addLocalCustomer({ shop_sign_name: 'C', status: '有意向', follow_up_date });
     await syncFollowUpEvent(eventOf({ ...reminder, customer_id: id, customer_name: 'C' }));
-    // As the previous version left them.
+    // The previous version didn't store the times of the events.
     storedEntries.delete('calendar_event_moments_v1');
     const drag = async (days: number) => {
       for (const event of calendarBook.events.keys())

@@ -14,7 +14,7 @@ export const STATUSES = [
   { value: 'cancelled', label: '已取消', look: taskStatusColors.cancelled },
 ] as const;
 
-/** "3-05 09:07" */
+/** Formats a time as "3-05 09:07". */
 function fmtDT(value: string | null | undefined): string {
   const date = new Date(timeOf(value));
   if (Number.isNaN(date.getTime())) return value || '—';

@@ -41,7 +41,7 @@ async function fetchUnstored(serverId: string): Promise<LocalMessage | null> {
 
 const namedCustomerId = ({ customerId }: LocalMessage): string => trimmedText(customerId);
 
-/** The backend may know the customer of a message that was stored without one. */
+/** Returns the id of the message's customer. The backend may know it when the stored message doesn't. */
 const resolveCustomerId = async (message: LocalMessage): Promise<string> =>
   namedCustomerId(message) || trimmedText((await askBackend(serverMessageIdOf(message.id)))?.customerId);
 

@@ -167,9 +167,9 @@ export interface Notice extends GeneratedMessage {
 const hasReason = ({ id }: LocalMessage): boolean =>
   REASONS.some((reason) => id.startsWith(idOfKey(`${reason}_`)));
 
-/** Removes the notices whose reason has ended. `holding` are all that still apply. */
-export function dropEndedNotices(holding: readonly Notice[]): Promise<void> {
-  const ids = new Set(holding.map(({ key }) => idOfKey(key)));
+/** Removes the notices whose reason has ended. `valid` are all that still apply. */
+export function dropEndedNotices(valid: readonly Notice[]): Promise<void> {
+  const ids = new Set(valid.map(({ key }) => idOfKey(key)));
   return changeMessages((messages) => {
     const staying = messages.filter((message) => !hasReason(message) || ids.has(message.id));
     return staying.length < messages.length ? staying : null;

@@ -22,6 +22,7 @@ import {
  * Keeps the messages of phone and backend in sync. The backend wins, so an answer from before the user read or
  * deleted something is discarded.
  */
+
 const pulls = newestLoad();
 let marksSent: Promise<unknown> = Promise.resolve();
 

@@ -30,7 +30,7 @@ const DETAIL_LOOKS: Record<string, Look & { label: string }> = {
 export const rowLookOf = (type: string) => lookUp(ROW_LOOKS, type) ?? SYSTEM_ROW;
 export const detailLookOf = (type: string) => lookUp(DETAIL_LOOKS, type) ?? SYSTEM_DETAIL;
 
-/** "3分钟前", and from a week on "3/5". */
+/** Formats the time of a message as "3分钟前", and from a week on as "3/5". */
 export function formatTime(createdAt: string, now = Date.now()): string {
   const time = timeOf(createdAt);
   if (Number.isNaN(time)) return '';

@@ -4,6 +4,7 @@ import { type Fields, firstNonEmpty, firstNonNull, hasValue } from '@/records/ba
 import { requestOptions } from '@/records/base/requests';
 
 /** Requests for the backend's messages. They throw without network. */
+
 export interface NetMessage {
   id: string;
   type: string;

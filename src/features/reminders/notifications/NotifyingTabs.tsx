@@ -14,16 +14,16 @@ import { bootstrapReminderNotifications, canRetryScheduling } from './reminderNo
 import { taps } from './taps';
 
 const COUNTING = { everyMs: 30_000 };
-/** Waits until the first list has been drawn. */
+/** Runs after the first list has been drawn. */
 const SCHEDULING = { firstAfterMs: 2500 };
 /** Runs when the user returns from the permission dialog or the system settings, which cover the app. */
 const CATCHING_UP = { onForeground: true };
-/** Runs when the user returns, as colleagues may have moved or completed reminders meanwhile. */
+/** Runs when the user returns, since colleagues may have moved or completed reminders meanwhile. */
 const KEEPING_UP = { onForeground: true, minimumGapMs: 300_000 };
-/** Runs at each start, and when the user returns after an hour or more. */
+/** Runs at each start, and when the user returns to an app left open over lunch or the night. */
 const NOTICING = { firstAfterMs: 0, onForeground: { afterBackgroundMs: 3_600_000 } };
-/** Time that the first screen needs to load the records that notices depend on. */
-const LISTS_STAND_MS = 10_000;
+/** Time until the first screen has loaded the records that notices depend on. */
+const LISTS_LOADED_MS = 10_000;
 
 /**
  * Schedules the reminders if somebody is signed in. A sign-in screen above the tabs may have changed the
@@ -48,7 +48,7 @@ function useUnreadCount(): number {
   useOnFocus(() => void count());
   useBackgroundJob(COUNTING, count);
   useBackgroundJob(NOTICING, async (isStopped) => {
-    await delay(LISTS_STAND_MS);
+    await delay(LISTS_LOADED_MS);
     if (isStopped() || !(await isSessionReadyForNotificationNavigation())) return;
     await generateAutoMessages();
     await count();

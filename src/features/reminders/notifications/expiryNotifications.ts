@@ -11,6 +11,7 @@ import { prepareChannel } from './notificationService';
  * A notification some days before a customer's renewal date, and one before the contract ends. Nothing here fails.
  * Offered to screens; none calls it.
  */
+
 const CHANNEL = 'reminder-channel';
 const USUAL_DAYS = 30;
 const RING_HOUR = 9;

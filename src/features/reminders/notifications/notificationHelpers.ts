@@ -13,6 +13,7 @@ import { attempt } from './attempt';
  * The notification permission as the settings ask for it, and single notifications, whose generated ids the
  * phone remembers. Nothing here throws. The notifications are offered to screens; none calls them.
  */
+
 const ASKED_KEY = 'notification_permission_requested';
 const APPOINTMENT_CHANNEL = 'appointment-reminder';
 const CHANNELS = [

@@ -6,6 +6,7 @@ import { fixed } from '@/ui/basics/theme';
 import { attempt } from './attempt';
 
 /** What the notifications of reminders and messages share: their channel, the permission and the user's settings. */
+
 export const REMINDER_CHANNEL = 'appointment-reminders';
 export const DEFAULT_ADVANCE_MINUTES = 30;
 export const LOG_TAG = '[NotificationService]';
@@ -34,14 +35,14 @@ export const requestNotificationPermission = (): Promise<boolean> =>
     false,
   );
 
-/** The app's own switch, on until it is switched off. */
+/** Returns whether the app's own switch is on, as it is until the user switches it off. */
 export const isNotificationEnabled = async (): Promise<boolean> =>
   ((await keyValue.get(ENABLED_KEY).catch(() => null)) ?? 'true') === 'true';
 
 export const setNotificationEnabled = (isEnabled: boolean): Promise<void> =>
   attempt(`${LOG_TAG} switch not stored:`, () => keyValue.set(ENABLED_KEY, String(isEnabled)));
 
-/** How long before an appointment the phone rings. */
+/** Returns how many minutes before an appointment the phone rings. */
 export async function getAdvanceMinutes(): Promise<number> {
   const minutes = parseInt((await keyValue.get(ADVANCE_KEY).catch(() => null)) ?? '', 10);
   return Number.isNaN(minutes) ? DEFAULT_ADVANCE_MINUTES : minutes;
@@ -58,7 +59,7 @@ export async function mayNotify(): Promise<boolean> {
   return status === 'granted';
 }
 
-/** Answers whether it was shown. Offered to screens; none calls it. */
+/** Shows a test notification and returns whether that worked. Offered to screens; none calls it. */
 export const sendTestNotification = (): Promise<boolean> =>
   attempt(
     `${LOG_TAG} test notification failed:`,

@@ -16,14 +16,14 @@ function useListening(start: (taps: Taps, push: Push) => () => void): void {
   useEffect(() => start(taps, (path, params) => push(path, params)), [start]);
 }
 
-/** For the root layout: announces the backend's messages and opens the tapped one. */
+/** Announces the backend's messages and opens the tapped one. Mounted once, by the root layout. */
 export function BroadcastNotifier(): null {
   useBackgroundJob(POLL, broadcasts.pollOnce);
   useListening(routeMessageTaps);
   return null;
 }
 
-/** For the root layout: shows reminders that ring and opens the tapped one's customer. */
+/** Shows reminders that ring and opens the tapped one's customer. Mounted once, by the root layout. */
 export function ReminderNotifier(): null {
   useListening(followReminders);
   return null;

@@ -29,6 +29,7 @@ import {
  * Notifications of stored reminders. They are kept in the phone's own schedule and recognised by the prefix of
  * their ids.
  */
+
 export type ReminderNotificationData = {
   reminderId: string;
   customerId?: string | null;

@@ -24,7 +24,7 @@ export const DEFAULT_WARNING_CONFIG: Readonly<WarningConfig> = {
 
 const SETTINGS = '/api/v1/contract-warnings/settings';
 
-/** In the network edition the copy of the backend's settings. */
+/** The settings on this phone; in the network edition, a copy of the backend's. */
 const stored = jsonEntry<Partial<WarningConfig> | null>('contract_warning_config', {
   empty: () => null,
   accepts: (value) => typeof value === 'object',

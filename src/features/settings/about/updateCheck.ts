@@ -4,7 +4,7 @@ import { presentUpdateDialog } from '@/core/update/updatePrompt';
 import { appVersionName } from '@/platform/deviceInfo';
 import { showAlert } from '@/ui/dialogs';
 
-/** `latest` is empty until an update check has found it. */
+/** Describes the installed version. `latest` is empty until an update check has found the latest one. */
 export function versionLine(latest: string): string {
   const own = `版本 ${appVersionName() || '1.1.8'}`;
   if (!latest) return own;

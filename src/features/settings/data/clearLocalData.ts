@@ -47,6 +47,6 @@ export async function clearLocalData(): Promise<void> {
   await notifications.cancelAll();
   await clearNotificationsForLogout();
   await keyValue.removeMany((await keyValue.keys()).filter((key) => !clearAllKeepKeys.includes(key)));
-  // Also clears the copies in memory.
+  // Signing out also clears the copies in memory.
   await clearNetSession();
 }

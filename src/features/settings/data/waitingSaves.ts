@@ -107,6 +107,6 @@ export async function dropSave(save: WaitingSave): Promise<void> {
   if (!(isNew && (await store.dropCreate(stored.id)))) await store.drop(({ key }) => key === save.key);
 }
 
-/** Throws with the reason when it is refused again. */
+/** Sends a refused save again. Throws with the reason when it is refused once more. */
 export const retrySave = async (save: WaitingSave): Promise<void> =>
   void (await sendAgain(storeOf(save), save.key));

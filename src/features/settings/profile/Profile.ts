@@ -22,7 +22,7 @@ interface ProfileState extends Identity {
   isSignedInOffline: boolean;
 }
 
-/** A real name can only be set once, except by administrators. */
+/** Whether the name can't be changed any more: a real name can only be set once, except by administrators. */
 export const isNameLocked = ({ real_name, role }: ProfileRecord): boolean =>
   !!real_name && !isAdministrator(role);
 
@@ -105,7 +105,7 @@ export class Profile extends Watched<ProfileState> {
   }
 }
 
-/** Returns null on failure. */
+/** Asks the backend for the signed-in user. Returns null on failure. */
 async function askBackend(isWanted: () => boolean): Promise<NetUser | null> {
   const hasEnded = createSessionEndCheck();
   try {

@@ -12,8 +12,8 @@ const WHILE_ON =
 const WHILE_OFF = '已关闭（默认）：普通用户无法登录管理后台，只能使用 App。';
 
 /**
- * The super administrator's switch for access to the management site; null for other users, and until it is
- * loaded.
+ * Returns the super administrator's switch for access to the management site; null for other users, and until
+ * it is loaded.
  */
 export function useBackendAccess() {
   const [value, setValue] = useState<boolean | null>(null);

@@ -42,10 +42,10 @@ export const rangeFor = ({ period, customStart, customEnd }: VisitSpan): [string
 export const statusDays = (period: StatusPeriod): DayWindow | null =>
   period === 'all' ? null : daysOf(period);
 
-/** "3/8" */
+/** Formats a day as "3/8". */
 export const shortDay = (day: string): string => day.split('-').slice(1).map(Number).join('/');
 
-/** "12/14 ~ 12/17" */
+/** Formats the days of a span as "12/14 ~ 12/17". */
 export const describeVisitPeriod = (span: VisitSpan): string => rangeFor(span).map(shortDay).join(' ~ ');
 
 /** Returns the period's name for shared texts and pictures. */

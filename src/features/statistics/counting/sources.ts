@@ -147,7 +147,7 @@ export class Sources {
   private readonly ofShownOwners = <Item extends object>(records: readonly Item[], people = this.people) =>
     people.isEverybody ? records : records.filter((record) => people.isOwnerShown(record));
 
-  /** `all` ends with the customers that an older version stored separately. */
+  /** Reads these people's customers. `all` also contains those that an older version stored separately. */
   async customers(people = this.people): Promise<CountedCustomers & { all: readonly Customer[] }> {
     const { customers: found, isWhole } = await this.cache.customers();
     const customers = this.ofShownOwners(found, people);

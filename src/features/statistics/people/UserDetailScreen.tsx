@@ -53,7 +53,7 @@ function UserDetail({ userName }: { userName: string }) {
     async () => (userName ? loadUserData(userName) : null),
     (error) => console.error('[UserDetail] Failed to load user data:', error),
   );
-  /** None while the summary is shown. */
+  /** The kind of records shown; null while the summary is shown. */
   const [kind, setKind] = useState<RecordKind | null>(null);
   const records = data ?? NO_RECORDS;
   const isLoading = running !== null || !userName;

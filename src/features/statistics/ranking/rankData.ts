@@ -15,7 +15,7 @@ export interface RankRow {
 
 export interface RankConversionRow extends RankRow {
   signed: number;
-  /** In per cent. */
+  /** Conversion rate in per cent. */
   conversion: number;
 }
 

@@ -16,7 +16,7 @@ export interface Report {
   theme: ExportTemplateTheme;
   /** Names of the people whose work it is; empty when it is the user's own. */
   people: string;
-  /** A text that is off is empty. */
+  /** Texts that are turned off are empty. */
   header: { title: string; dateLine: string } | null;
   stats: { headline: HeadlineFigure[]; statuses: ReportFigure[] } | null;
   cards: ReportCard[] | null;

@@ -31,7 +31,7 @@ export const DEFAULT_SHARE_SETTINGS = {
   showStatusLabel: true,
   showVisitLabel: true,
   showContentLabel: true,
-  /** These two shape the preview of the settings screen only. */
+  /** Width and font size only affect the preview on the settings screen. */
   maxWidth: 400,
   fontSize: 14,
   /** The compact summary takes the place of the classic text and of the template. */

@@ -2,7 +2,7 @@ import { isRecord } from '@/core/lib/json';
 import { jsonEntry, type JsonEntry } from '@/core/storage/jsonEntry';
 import type { Fields } from '@/records/base/fields';
 
-/** A stored JSON object of settings; null while none is stored. */
+/** Returns the entry for a JSON object of settings, which is null while none is stored. */
 export const storedRecord = (key: string): JsonEntry<Fields | null> =>
   jsonEntry<Fields | null>(key, {
     empty: () => null,

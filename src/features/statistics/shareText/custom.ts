@@ -12,7 +12,7 @@ import { getDateRangeText } from './classic';
 import { distinct } from './lines';
 import { dayAfter, followedUpNames, remindedNames } from './plans';
 
-/** The user's own template, filled with the figures. */
+/** Fills the user's own template with the figures. */
 export const customText = async (template: string, figures: Figures): Promise<string> =>
   fillShareTemplate(template, await globalValues(figures), figures.groups.map(customerValues));
 

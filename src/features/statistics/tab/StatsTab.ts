@@ -129,7 +129,7 @@ export class StatsTab extends Watched<StatsState> {
     const { isNetwork } = this.people.current().shown!.people.me;
     show(isNetwork ? { isNetwork } : { isNetwork, isExportOff: false });
     // A new reminder doesn't invalidate the other figures, so reminders are loaded every time.
-    const loading = this.holds()
+    const loading = this.isUpToDate()
       ? Promise.all([this.loadReminders(), this.pickUpColleaguesChanges()])
       : this.reloadIfOutdated();
     if (isNetwork) {
@@ -166,7 +166,7 @@ export class StatsTab extends Watched<StatsState> {
 
   readonly choosePeople = async (people: CreatorFilter): Promise<void> => {
     this.people.updateFilter(people);
-    // Otherwise the first load is still to come and will count these people.
+    // If the first load is still to come, it will count these people.
     if (this.loadedFor !== null) await this.reloadIfOutdated();
   };
 
@@ -209,7 +209,7 @@ export class StatsTab extends Watched<StatsState> {
   /** Reloads everything unless the figures are still valid. */
   readonly reloadIfOutdated = async (): Promise<void> => {
     if (this.loadedFor === null) return this.loadAll();
-    if (!this.holds()) await this.underBusyBar(this.loadAll);
+    if (!this.isUpToDate()) await this.underBusyBar(this.loadAll);
   };
 
   /** Reloads when the day has changed while the tab was open. */
@@ -237,7 +237,7 @@ export class StatsTab extends Watched<StatsState> {
     this.change(Object.assign({}, ...counted));
   };
 
-  private readonly holds = () => this.loadedFor === this.present() && this.current().isWhole;
+  private readonly isUpToDate = () => this.loadedFor === this.currentKey() && this.current().isWhole;
 
   /**
    * Returns the figures for texts, pictures and spreadsheets once all loads have ended. Throws when one that
@@ -261,11 +261,12 @@ export class StatsTab extends Watched<StatsState> {
     return tracked;
   }
 
-  private readonly present = () => `${this.people.current().shown!.key} ${netListCacheEpoch()} ${todayKey()}`;
+  private readonly currentKey = () =>
+    `${this.people.current().shown!.key} ${netListCacheEpoch()} ${todayKey()}`;
   private readonly sources = () => new Sources(this.cache, this.people.current().shown!);
 
   private readonly loadAll = async (): Promise<void> => {
-    const asked = (this.loadedFor = this.present());
+    const asked = (this.loadedFor = this.currentKey());
     this.loadedAt = Date.now();
     await this.track(
       inTurn('statistics tab', async () => {
@@ -295,7 +296,10 @@ export class StatsTab extends Watched<StatsState> {
   private readonly loadReminders = () => this.load('reminders');
   private readonly loadVisitList = () => this.load('visits');
 
-  /** Also loads the counts for shared texts, as the connection may be gone by the time the user shares. */
+  /**
+   * Loads the visits, and the counts for shared texts: the connection may be gone by the time the user
+   * shares.
+   */
   readonly loadVisits = async (): Promise<void> => {
     await Promise.all([this.loadVisitList(), this.load('span')]);
   };
@@ -307,7 +311,7 @@ export class StatsTab extends Watched<StatsState> {
    */
   private load(kind: Load): Promise<void> {
     const isNewest = this.loads.get(kind)!.start();
-    // Otherwise a reload in progress for the previous choice would overwrite this one.
+    // Stops a reload for the previous choice, which would overwrite this one.
     if (kind !== 'reminders') this.follows.stop();
     return new Promise((onShown) => {
       const showEarly = (counted: Partial<StatsState>) => {

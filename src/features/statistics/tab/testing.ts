@@ -6,7 +6,7 @@ import { clipboard } from '@/platform/clipboard/index.node';
 import { Sending } from './Sending';
 import { StatsTab } from './StatsTab';
 
-/** Thursday, 17 December 2026, 09:30 on the phone. */
+/** Sets the phone's clock to Thursday, 17 December 2026, 09:30. */
 export const onThursday = () => vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 11, 17, 9, 30) });
 
 /** Returns the timestamp of a local time in December 2026. */

@@ -70,7 +70,7 @@ export class Account extends Watched<AccountState> {
 export const accountName = (user: UserMe | null): string =>
   (user?.real_name || user?.realName || user?.display_name || user?.phone || '').trim() || '未登录';
 
-/** The card's labels with their values; role and scope for administrators only. */
+/** Returns the card's labels with their values; role and scope for administrators only. */
 export function accountFacts(user: UserMe): [label: string, value: string][] {
   const isAdmin = isAdministrator(user.role);
   const facts = {

@@ -74,7 +74,7 @@ export abstract class Loaded<Shown extends object> extends Watched<Shown & LoadS
 
 /** A list that the backend returns in one answer. */
 export class UnpagedList<Item> extends Loaded<{ items: Item[] }> {
-  /** Without a path it stays empty. */
+  /** Without a path, the list stays empty. */
   constructor(private readonly path: string | null) {
     super({ items: [] }, path !== null);
     if (path === null) this.change({ isKnown: true });

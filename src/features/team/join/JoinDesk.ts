@@ -67,7 +67,7 @@ export class JoinDesk extends Watched<JoinState> {
     super({ tab: 'apply', standing: { role: '' }, isMembershipConfirmed: false, isReviewing: false });
   }
 
-  private stand(user: Fields): void {
+  private showStanding(user: Fields): void {
     const [before, standing] = [this.current().standing, standingOf(user)];
     this.change({ standing });
     if (standing.teamId !== before.teamId) void this.loadGroups();
@@ -75,12 +75,12 @@ export class JoinDesk extends Watched<JoinState> {
 
   private async loadStanding(): Promise<void> {
     const stored = await getNetUser();
-    if (stored && !this.current().isMembershipConfirmed) this.stand({ ...stored });
+    if (stored && !this.current().isMembershipConfirmed) this.showStanding({ ...stored });
     const answer = await ask<Fields | null>('/api/v1/auth/me').catch(() => null);
     const user: Fields = answer?.data ?? { ...answer };
     if (!user.id && !('team_id' in user)) return;
     this.change({ isMembershipConfirmed: true });
-    this.stand(user);
+    this.showStanding(user);
   }
 
   readonly loadGroups = (): Promise<void> => this.groups.of(this.current().standing.teamId);

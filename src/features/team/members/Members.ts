@@ -45,7 +45,7 @@ export class Members extends Loaded<{ members: TeamMember[]; name: string; mayEd
 interface PickerState {
   isOpen: boolean;
   candidates: Candidate[];
-  /** In the order of the picks. */
+  /** Ids of the selected people, in the order of selection. */
   picked: Id[];
   search: string;
 }

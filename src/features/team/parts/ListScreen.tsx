@@ -22,7 +22,7 @@ import type { Loaded } from '../backend/lists';
 
 interface ListScreenProps<Item> {
   header: ScreenHeaderProps;
-  /** Fixed between the header and the list. */
+  /** Content between the header and the list, which doesn't scroll. */
   top?: ReactNode;
   items: readonly Item[];
   card: (item: Item) => ReactElement;
@@ -32,14 +32,14 @@ interface ListScreenProps<Item> {
   waiting?: ReactElement;
   /** Shown once it is known that there are no items. */
   empty?: ReactElement;
-  /** These two scroll with the items. */
+  /** Content above and below the items, which scrolls with them. */
   before?: ReactElement;
   after?: ReactElement;
   paging?: { page: number; pages: number; onGo: (page: number) => unknown };
   refresh?: { refreshing: boolean; onRefresh: () => void };
   /** Leaves no space between the cards, which have their own. */
   joined?: boolean;
-  /** Dialogs. */
+  /** The screen's dialogs. */
   children?: ReactNode;
 }
 

@@ -106,7 +106,7 @@ function GroupsOfTeam({ teamId, teamName }: { teamId: string; teamName: string }
 
 interface GroupDialogProps {
   teamId: string;
-  /** None for a new one. */
+  /** The group to edit; missing for a new one. */
   group?: Group;
   onClose: () => void;
 }

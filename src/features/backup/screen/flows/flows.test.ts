@@ -127,7 +127,7 @@ describe('in the offline edition', () => {
       await handleExportZIP(screen);
     };
     const [json, zip] = [`${documentFolder}backups/`, `${documentFolder}数据备份/`];
-    // The app was ended while it wrote this one.
+    // The app was ended while it wrote this backup.
     vi.setSystemTime('2026-03-01T12:00:00');
     await writeText(`${zip}数据备份（含照片）_20260301_1200.zip.part`, '');
     for (const day of ['02', '03', '04', '05']) await backUp(day);

@@ -60,7 +60,7 @@ function openableCustomer({ reasons }: DuplicateCheckResult, readable: readonly 
   return reasons.flatMap(({ customers }) => customers).find(({ id }) => ids.has(id))?.id ?? null;
 }
 
-/** A user who copies the name or looks it up first has not decided to save. */
+/** Asks whether to save a duplicate. Copying the names or looking them up first counts as no. */
 function askAboutSame(same: readonly string[], { alert, open }: Screen, isLate: boolean): Promise<boolean> {
   const copy = async () => {
     await copyText(namesIn(same));

@@ -73,12 +73,12 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   if (edited && !edited.isNew && fields.follow_up_date)
     await saveArrangedTime(edited.draftOf ?? edited.id, fields.follow_up_date);
   // Runs in parallel with the save, so that the user doesn't wait twice.
-  const isDue = needsEvent(save, fields);
+  const isEventNeeded = needsEvent(save, fields);
   const saved = isChanged ? await saveVisitedCustomer(edited?.id ?? null, fields, visits, options) : null;
   if (isChanged && !saved && edited) throw new Error('未找到该客户数据');
   if (!saved && !edited) return null;
 
-  // The lead shows as converted, also while that waits for the network.
+  // Makes the lead list reload. The lead shows as converted there, even before the backend knows.
   if (save.origin.leadId) markOutcallDirty();
   void clearCustomerDraft();
   const id = saved?.customer.id ?? edited!.id;
@@ -90,7 +90,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
     ...(unstored.some(({ visitType }) => visitType !== STATUS_ENTRY) ? [VISIT_FAILED] : []),
     ...(saved?.failures ?? []).flatMap((failure) => noticeOf(failure) ?? []),
   ];
-  const message = await planFollowUp(id, save, visits, await isDue);
+  const message = await planFollowUp(id, save, visits, await isEventNeeded);
   return { id, failures, message: saved ? savedText(message, saved) : message };
 }
 
@@ -111,7 +111,7 @@ function fieldsOf(save: Save): CustomerFields {
   if (!edited) return { ...changes, shop_sign_image: null, created_by: operator };
   if (Object.keys(changes).length > 0) {
     Object.assign(changes, { last_edited_by: operator, last_edited_at: savedAt });
-    // A draft doesn't tell who has entered its customer.
+    // Unfinished changes don't tell who has entered their customer.
     if (!edited.createdBy && !edited.draftOf) changes.created_by = operator;
   }
   const isOwnDraft = edited.isDraft && !edited.draftOf;
@@ -131,8 +131,8 @@ function entriesOf(save: Save): VisitFields[] {
   // For a new customer, text taken over from a lead is a note, too, even if the user hasn't edited it.
   if (isFirst ? content || !edited?.isVisited : isNewNote(save)) {
     refuseSealedText(content);
-    const isNow = !isFirst && form.visitDate === toLocalDateKey(savedAt);
-    entries.push({ visitDate: isNow ? savedAt : form.visitDate, visitType: form.visitType, content });
+    const isToday = !isFirst && form.visitDate === toLocalDateKey(savedAt);
+    entries.push({ visitDate: isToday ? savedAt : form.visitDate, visitType: form.visitType, content });
   }
   return entries;
 }
@@ -147,10 +147,10 @@ const plannedDay = ({ form, entered }: Save): string | undefined =>
 function partsOf(save: Save): Part[] {
   const { sitePhotos, bills, contracts } = fileChanges(save);
   const { leadId, photoRecordId } = save.origin;
-  // A new record carries its photos itself.
-  const isWhole = 'site_photos' in recordChanges(save);
+  // A new record contains its photos.
+  const hasPhotos = 'site_photos' in recordChanges(save);
   const parts = [
-    isWhole ? null : sitePhotosPart(sitePhotos),
+    hasPhotos ? null : sitePhotosPart(sitePhotos),
     filesPart('bill', bills),
     filesPart('contract', contracts),
     leadId ? conversionPart(leadId, save.savedAt) : null,
@@ -164,7 +164,10 @@ const VISIT_FAILED: Notice = {
   message: '客户已保存，但本次拜访记录未能保存，请在客户详情中重新添加',
 };
 
-/** Returns null for a lead that couldn't be marked as converted: its customer is complete without. */
+/**
+ * Returns the message about a part that couldn't be saved. Null for a lead that couldn't be marked as
+ * converted: its customer is complete without that.
+ */
 function noticeOf(failure: PartFailure): Notice | null {
   console.warn('[CustomerCreate]', failure.kind, failure.reason);
   switch (failure.kind) {
@@ -208,12 +211,12 @@ async function planFollowUp(
   id: string,
   { form, baseline, edited }: Save,
   visits: readonly VisitFields[],
-  isDue: boolean,
+  isEventNeeded: boolean,
 ): Promise<string> {
   const isSettled = visits.some((visit) => settlesFollowUp({ id, ...visit }, form.followUpDate));
   const hasSchedule = shouldShowFollowUpSchedule(form.status) && !isSettled;
-  if (!isDue || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
-    if (!hasSchedule || isDue) await removeFollowUpEvent(id, edited?.calendarEventId);
+  if (!isEventNeeded || !hasSchedule || !form.syncsCalendar || !form.followUpDate || !form.followUpTime) {
+    if (!hasSchedule || isEventNeeded) await removeFollowUpEvent(id, edited?.calendarEventId);
     else if (IN_EVENT.some((field) => form[field] !== baseline[field]))
       await correctFollowUpEvent(eventFor(id, form, edited), edited?.calendarEventId);
     return edited ? '编辑成功' : '创建成功';

@@ -21,7 +21,7 @@ export interface Problem {
 
 type Check = readonly [isWrong: boolean, field: Problem['field'], message: string];
 
-/** The user is told of one thing at a time. */
+/** Returns the first problem, since the user is told of one at a time; null if there is none. */
 export function firstProblem(checks: readonly Check[]): Problem | null {
   const found = checks.find(([isWrong]) => isWrong);
   return found ? { field: found[1], message: found[2] } : null;
@@ -32,7 +32,7 @@ const ONLY_SEPARATORS = /^[\s\-－—_,，。.、/\\|]*$/;
 
 const isBlank = (text: string): boolean => text.trim() === '';
 
-/** A number that cannot be read just now was checked when it was entered. */
+/** Whether a text isn't a mobile number. One that can't be decrypted now was checked when it was entered. */
 const isWrongMobile = (text: string): boolean => !isEncrypted(text) && !CN_MOBILE_RE.test(text.trim());
 
 /** Returns the checks for every visit, in the customer form and in the visit form. */

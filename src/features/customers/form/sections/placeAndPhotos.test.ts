@@ -137,7 +137,7 @@ const VILLAGE = '疏勒县塔孜洪乡3村';
 const [DOOR, HOUSE] = [expect.closeTo(39.38, 2), 39.387];
 
 /**
- * Opens an offline form at the customer's door; an `accuracy` of hundreds of metres is that of a radio mast.
+ * Opens an offline form at the customer's door; an `accuracy` of hundreds of metres is that of a cell tower.
  * `level` is how precisely the map platform knows the address; null without signal.
  */
 function openAtDoor(accuracy: number, level: string | null, start: FormChanges) {
@@ -228,7 +228,7 @@ it.each<[string, (session: FormSession) => Promise<{ editId?: string }>]>([
     },
   ],
   ['an interrupted form', (session) => session.interrupt().then(() => ({}))],
-])('%s remembers that its position is only that of a radio mast', async (_, leave) => {
+])('%s remembers that its position is only that of a cell tower', async (_, leave) => {
   const { session, fields, alert } = openAtDoor(800, null, { ...PLACELESS, address: VILLAGE });
   await session.load();
   await locate(fields, alert);
@@ -255,13 +255,13 @@ it.each([
   ['the album', 'before', false],
   ['the album', 'during the lookup', false],
   ['the camera', 'before', true],
-  ['the camera near a radio mast', 'before', false],
+  ['the camera near a cell tower', 'before', false],
 ])('a picture from %s gives its position to an address typed %s: %s', async (source, when, isUsed) => {
   permissionStates.set('camera', 'granted');
   Object.assign(imageDialogs, { picks: [image('a')], photo: image('a') });
   const { fields, alert } = openFormForTests();
   const type = () => fields.change((form) => typedAddress(form, '胜利路 2 号'));
-  if (source.endsWith('mast'))
+  if (source.endsWith('cell tower'))
     locationReceiver.answer = () => ({ latitude: 39.47, longitude: 75.99, accuracy: 800 });
   const release = holdPosition();
   if (when === 'before') type();

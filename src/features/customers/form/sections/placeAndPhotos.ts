@@ -63,7 +63,7 @@ export async function locate(fields: FormFields, alert: AlertOperations): Promis
   const { address: typed, latitude } = fields.current();
   const isTyped = typed !== before.address && latitude === before.latitude;
   if (isTyped) fields.change((form) => placeFoundAt(form, here));
-  // A typed address is better than the one of a radio mast.
+  // A typed address is better than the one of a cell tower.
   const spot = isTyped ? null : spotToSave(fields.current());
   const address = spot && (await addressAt(spot));
   if (address) fill(foundAddress(address));

@@ -12,7 +12,7 @@ const DAYS_OF_WEEKS = { 一: 7, 两: 14, 二: 14, 三: 21, 四: 28, 半: 15 };
 export const getMonday = (date: Date): Date =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() - ((date.getDay() + 6) % 7));
 
-/** Months count from 1. Overflowing days and months carry over. */
+/** Creates a date. Months count from 1; overflowing days and months carry over. */
 function dateOf(year: number, month: number, day: number): Date {
   const date = new Date(2000, 0, 1);
   date.setFullYear(year, month - 1, day);
@@ -21,7 +21,7 @@ function dateOf(year: number, month: number, day: number): Date {
 
 type DateRule = readonly [pattern: RegExp, date: (first: string, second: string, third: string) => Date];
 
-/** 3-5万度 and 1-2个月 are amounts, no days. */
+/** Excludes amounts such as 3-5万度 and 1-2个月, which aren't dates. */
 const NO_UNIT = '(?!\\s*(?:[\\d万千百%度点人个家次天周月年元楼层栋室岁米平公]|\\.\\d|号楼))';
 const MONTH_AND_DAY = `(?<![\\d:年月/.-])(1[0-2]|0?[1-9])[月/-](3[01]|[12]\\d|0?[1-9])${NO_UNIT}`;
 
@@ -29,7 +29,7 @@ function dateRules(now: Date): DateRule[] {
   const [year, month] = [now.getFullYear(), now.getMonth() + 1];
   const inDays = (days: number) => addDaysLocal(now, days);
   const weekday = (weeks: number, day: number) => addDaysLocal(getMonday(now), 7 * weeks + day - 1);
-  /** A date more than half a year ago means next year. In January, December is last year's. */
+  /** Adds the year. A date more than half a year ago is next year's; in January, December is last year's. */
   const withoutYear = (m: number, d: number) => {
     const lastYears = dateOf(year - 1, m, d);
     if (lastYears > dateOf(year, month - 2, now.getDate())) return lastYears;
@@ -78,5 +78,5 @@ export function parseSmartDate(text: string, now = new Date()): string | null {
   return isToday ? today : null;
 }
 
-/** "15:00" */
+/** Returns the time of the planned follow-up, such as "15:00"; null if none is named. */
 export const parseSmartTime = (text: string, now = new Date()): string | null => timeIn(plansIn(text, now));

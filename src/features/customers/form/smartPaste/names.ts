@@ -33,7 +33,7 @@ function labelled(text: string, labels: string): string | undefined {
   return (given.exec(text) ?? likely.exec(text))?.[1];
 }
 
-/** "王小明" of 王小明经理, but "张经理" as a whole. */
+/** Returns the name before a title: "王小明" for 王小明经理. A mere surname keeps its title: "张经理". */
 function titled(text: string): string | undefined {
   const [whole, name = ''] = TITLED.exec(text) ?? [];
   return name.length === 1 ? whole : name || undefined;
@@ -70,7 +70,10 @@ const SHOPS = [
 ];
 
 const DAY = '(?:[今昨明后]天|(?:周|星期|礼拜)[一二三四五六日天末]|[上下中]午|[早晚]上)';
-/** Behind digits the run begins with their unit: 3点半去, 30号去. */
+/**
+ * Matches a time or date, or what follows its digits, since a name is searched for only among Chinese
+ * characters: 点半 in 3点半去, 号 in 30号去.
+ */
 const CLOCK = '[一二两三四五六七八九十]{0,3}[点时日号](?:半|钟|[一三]刻)?';
 /** Matches what a sentence says before the name. */
 const BEFORE_NAME = new RegExp(

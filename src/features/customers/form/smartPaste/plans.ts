@@ -10,7 +10,7 @@ const SAME_CLAUSE = '[^，,。；;！!？?\\n]';
 const DAY =
   '(?:[\\d年月日号./-]|[明后今]年|大?[明后]天|[下本这]个?(?:周|星期|礼拜)[一二三四五六日天末]?|下个?月|[年月][底末初]|个?[天周月]后)+';
 const FROM = '[\\s:：是为在自从到至]*';
-/** 合同到期日2027年3月31日, 签到年底, 月底合同就到期 */
+/** Matches the dates of contracts: 合同到期日2027年3月31日, 签到年底, 月底合同就到期. */
 const OF_CONTRACTS = new RegExp(
   '(?:(?:到期|截止|终止|生效|签约|签订|续约)(?:日期?|时间)|有效期限?|期限|合同期|' +
     `(?:到期|截止|终止|生效)(?=[:：是为在自从到至\\d])|(?:合同|签)(?=[自从到至]))${FROM}${DAY}(?:\\s*[到至~～—]\\s*${DAY})?` +
@@ -18,7 +18,7 @@ const OF_CONTRACTS = new RegExp(
   'g',
 );
 
-/** Words that move on to another day; 改天 doesn't say which. */
+/** Matches mentions of another day, even of an unspecified one such as 改天. */
 const OTHER_DAY =
   '大?[明后][天日早晚]|[下本这]\\s*个?\\s*(?:周|星期|礼拜|月)|周末|月[底末初]|\\d{1,2}月|[\\d一两二三半]+\\s*个?\\s*[天周月]以?后|改天|过几天';
 

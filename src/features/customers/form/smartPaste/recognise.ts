@@ -36,13 +36,14 @@ function addressIn(text: string): string | undefined {
   return places?.find((place) => /\d/.test(place) || regionNamedIn(place));
 }
 
-/** After its label an address is taken whole, as it may end with an industrial park or a building. */
+/** Matches a space within an address, as in 创业园 A座. */
 const BLANK_WITHIN = '\\s(?=[A-Za-z\\d]+[区座号栋幢楼层室单])';
+/** Matches the whole text after the label, as an address may end with an industrial park or a building. */
 const LABELLED_ADDRESS = new RegExp(
   `(?<!注册)地址\\s*[:：】]\\s*((?:[^\\s，,。；;]|${BLANK_WITHIN})+?)` +
     `(?=(?!${BLANK_WITHIN})\\s|[，,。；;]|电话|手机|联系|对接人|法人|微信|户号|1[3-9]\\d{9}|$)`,
 );
-/** Not a link, 待定 or a region alone. */
+/** Matches an address that names a place, not a link, 待定 or a region alone. */
 const NAMES_PLACE = new RegExp(`^(?=.*[${HAN}])[^:：]{5,}(?<![县州镇乡]|地区|(?<!超)市)$`);
 
 type Signs = readonly (readonly [words: RegExp, value: string])[];

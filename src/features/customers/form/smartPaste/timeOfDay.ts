@@ -5,7 +5,7 @@ import { twoDigits } from '@/core/lib/dateKeys';
 const DIGITS = '一二三四五六七八九';
 const NUMERAL = '[一二两三四五六七八九十]{1,3}';
 
-/** "23", "两" or "二十三" */
+/** Converts a number such as "23", "两" or "二十三". */
 function numberOf(word: string): number {
   if (/^\d+$/.test(word)) return Number(word);
   const unit = (digit = '') => (digit === '两' ? 2 : DIGITS.indexOf(digit) + 1);
@@ -20,7 +20,7 @@ const TIME = new RegExp(
     `(?<![\\d.])(\\d{1,2}|${NUMERAL})\\s*[点时時]钟?(?:(半)|([一三])刻|(\\d{1,2}|${NUMERAL})(?!\\d))?)`,
   'g',
 );
-/** 便宜一点, 晚一点 */
+/** Matches 一点 where it means "a little", not one o'clock: 便宜一点, 晚一点. */
 const A_LITTLE =
   /(?<!(?:[天日号午晨上]|[今明当][早晚]|[周期拜][一二三四五六日天末])\s*)一[点时](?![钟半一二三四五十\d])/g;
 

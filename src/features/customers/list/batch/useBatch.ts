@@ -17,7 +17,7 @@ const block = ({ shop_sign_name, contact_name, phone, route, address }: Customer
 
 const idsOf = (rows: readonly CustomerCardItem[]) => rows.map(({ id }) => id);
 
-/** Selection of several customers, and the actions on them. */
+/** Returns the selection of several customers and the actions on them. */
 export function useBatch(list: CustomerList, runDelete: RunDelete) {
   const router = useSafeRouter();
   const { showSuccess, showError, showWarning, showConfirm } = useAlert();
@@ -52,7 +52,7 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
     } catch (error) {
       console.error('Batch delete error:', error);
       void showError('批量删除失败', reasonOf(error, '请重试'));
-      // Some may be gone all the same: deleted now, or by somebody else before.
+      // Some customers may be gone all the same: deleted just now, or earlier by a colleague.
       void list.refresh('changed').then(() => {
         const left = new Set(list.matchingIds());
         setSelection((present) =>
@@ -107,7 +107,7 @@ export function useBatch(list: CustomerList, runDelete: RunDelete) {
 /** Calls `ask`, and runs the work that it returns, if any, while an overlay is shown. */
 export type RunDelete = (ask: () => Promise<(() => Promise<void>) | void>) => Promise<void>;
 
-/** One delete at a time, whether of one customer or of many. */
+/** Runs one deletion at a time, whether of one customer or of many. */
 export function useDeleting(): { isDeleting: boolean; runDelete: RunDelete } {
   const guard = useRef(false);
   const [isDeleting, setDeleting] = useState(false);

@@ -201,7 +201,7 @@ function Origin({ customer: { created_at, last_visit_at, created_by } }: { custo
   );
 }
 
-/** Makes a line of text 44 high for the finger without using space: it overlaps texts that can't be pressed. */
+/** Makes a line's touch area 44 high without using space: it overlaps texts that can't be pressed. */
 const reach = (above: number, below: number) => ({
   paddingTop: above,
   marginTop: -above,
@@ -221,9 +221,9 @@ const styles = StyleSheet.create({
     paddingLeft: 11,
     justifyContent: 'center',
   },
-  // Clear of the floating buttons at the right edge.
+  // Keeps clear of the floating buttons at the right edge.
   contact: { flexDirection: 'row', alignItems: 'center', gap: space.l, paddingRight: space.xl },
-  // Overlaps less above, so that the lower edge of the name still opens the customer.
+  // Extends less upwards, so that the lower edge of the name still opens the customer.
   phone: { ...reach(space.s, 14), flexShrink: 0 },
   place: { ...reach(0, 22), alignSelf: 'flex-start', maxWidth: '100%' },
   fact: { flexDirection: 'row', alignItems: 'center', gap: 6, flexShrink: 1 },

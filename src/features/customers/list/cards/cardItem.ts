@@ -76,7 +76,7 @@ export function cardItemFrom(customer: Customer, areVisitsKnown: boolean): Custo
   };
 }
 
-/** Rows that say the same as before stay the same objects, so that their cards are not drawn again. */
+/** Replaces rows that haven't changed by the previous objects, so that their cards aren't drawn again. */
 export function keepEqualRows(
   rows: readonly CustomerCardItem[],
   before: readonly CustomerCardItem[],

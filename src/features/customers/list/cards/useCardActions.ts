@@ -22,7 +22,10 @@ export function useCardActions(list: CustomerList, runDelete: RunDelete) {
   const [sheetCustomer, setSheetCustomer] = useState<CustomerCardItem | null>(null);
   const [callTarget, setCallTarget] = useState<CallTarget | null>(null);
 
-  /** Unfinished changes lead to their customer: a visit recorded for them would be lost with them. */
+  /**
+   * Returns the id of the row's customer. A visit recorded for unfinished changes instead would be lost with
+   * them.
+   */
   const customerIdOf = async ({ id, status }: CustomerCardItem): Promise<string> =>
     isDraftStatus(status) ? (await customerIdsOfRows([id]))[0]! : id;
 

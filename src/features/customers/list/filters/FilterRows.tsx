@@ -98,7 +98,7 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
 
 interface FilterDropdownProps extends Pick<FilterRowsProps, 'filter' | 'onNarrow'> {
   field: keyof CustomerFilter;
-  /** The first one stands for no choice. */
+  /** The first option stands for no choice. */
   options: readonly DropdownOption[];
 }
 

@@ -73,7 +73,7 @@ export const needsPersonalData = (filter: CustomerFilter): boolean =>
   isFilterSet({ ...filter, keyword: filter.keyword.trim() }, NO_PERSONAL_FILTER);
 
 export interface PersonalTest {
-  /** `whole` is the same customer, decrypted as needed, if `customer` isn't decrypted yet. */
+  /** Tests a customer. `whole` is the same one, decrypted as needed, if `customer` isn't decrypted yet. */
   fits: (customer: Customer, whole?: Customer) => boolean;
   /** Texts with fewer bytes than this can't match, and needn't be decrypted. */
   shortest: number;

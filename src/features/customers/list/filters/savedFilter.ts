@@ -17,7 +17,7 @@ const HANDED = {
   filter_renewal_date: 'renewalDate',
   filter_visit_count: 'visitCount',
   filter_visit_content: 'visitNote',
-  // No screen filters by it.
+  // Accepted, but ignored: no screen filters by the next follow-up.
   filter_next_followup: null,
 } as const satisfies Record<string, keyof CustomerFilter | null>;
 

@@ -23,7 +23,7 @@ export function cardPrice({ price_mode, fixed_price, peak_price, flat_price, val
 export const noteLine = (lead: Lead, lastNote = ''): string =>
   trimmedText(firstTruthy(lead, 'last_note', 'notes', 'remark', 'followup_notes') ?? lastNote);
 
-/** What "复制客户资料" copies. */
+/** Returns the text that "复制客户资料" copies. */
 export function cardAsText(lead: Lead): string {
   const hasUsage = lead.electricity_usage || lead.usage_monthly_kwh;
   const lines = {

@@ -25,7 +25,7 @@ export const NO_PANEL_FILTER = {
   tag: '',
   usage: '',
   followup: '' as FollowupWindow | '',
-  /** Only the lead statistics set it. */
+  /** Set only by the lead statistics. */
   overdue: false,
   power: '',
   industry: '',

@@ -18,7 +18,7 @@ export interface BatchLookupRow {
 }
 
 interface BatchLookupState {
-  /** The dialog is open as long as there are any. */
+  /** The results so far. The dialog is open while there are any. */
   rows: readonly BatchLookupRow[];
   /** Number of leads to look up. */
   total: number;

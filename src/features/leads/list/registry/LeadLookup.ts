@@ -21,7 +21,7 @@ export const fillOf = (info: CompanyInfo): LeadFill =>
   leadFillFrom(info, pickPrimaryPhone(info.contactPhone));
 
 interface LookupState {
-  /** The dialog is open as long as there is one. */
+  /** The lead to look up; null while the dialog is closed. */
   lead: Lead | null;
   info: CompanyInfo | null;
   isBusy: boolean;

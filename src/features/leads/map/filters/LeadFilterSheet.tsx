@@ -91,7 +91,7 @@ export function LeadFilterSheet({ map, onClose }: { map: LeadMap; onClose: () =>
   );
 }
 
-/** A component of its own, so that a tap draws only its own row of chips anew. */
+/** A separate component, so that a tap redraws only its own row of chips. */
 function Choice({ map, field, value }: { map: LeadMap; field: keyof typeof OPTIONS; value: string }) {
   return (
     <ChipRow<string>

@@ -55,7 +55,10 @@ export class ViewScope extends Watched<ViewScopeState> {
     });
   }
 
-  /** Never fails: a list that can't be loaded stays empty, and the filter sheet says so. */
+  /**
+   * Loads what the user can choose from, and the stored selection. Never fails: a list that can't be loaded
+   * stays empty, and the filter sheet says so.
+   */
   async load(): Promise<void> {
     const [viewer, kept, mode] = await Promise.all([readMapViewer(), stored.read(), getAppModeOr('network')]);
     this.change({ viewer });

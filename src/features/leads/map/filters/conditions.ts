@@ -14,7 +14,7 @@ export interface Conditions {
   entryStatus: string;
   visitType: string;
   region: string;
-  /** In kilometres. */
+  /** Maximum distance from the user in kilometres. */
   distance: string;
   needsPhone: boolean;
   needsAddress: boolean;

@@ -48,7 +48,10 @@ export class AddressCache {
     this.hasNews = true;
   }
 
-  /** Never fails: entries that couldn't be stored stay in memory, and are written with the next ones. */
+  /**
+   * Writes the cache to the phone. Never fails: entries that couldn't be stored stay in memory, and are
+   * written with the next ones.
+   */
   async store(): Promise<void> {
     if (!this.hasNews || this.isDropped) return;
     this.hasNews = false;

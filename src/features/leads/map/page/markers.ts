@@ -13,7 +13,7 @@ export interface LeadMarker {
   address: string;
   contact: string;
   phone: string;
-  /** From the user, in kilometres. */
+  /** Distance from the user in kilometres. */
   distance: number | null;
 }
 

@@ -17,7 +17,10 @@ export function newerStatus(row: Fields, followup: LastFollowup | undefined, onl
   return changed && followup.date > changed && canFollowCustomer(row, onlooker) ? followup.status : '';
 }
 
-/** Saves that status. The map's row may be minutes old, so the customer is read and checked again. */
+/**
+ * Saves the status that `newerStatus` returns. The map's row may be minutes old, so the customer is read and
+ * checked again.
+ */
 export async function writeBackStatus(
   row: Fields,
   followup: LastFollowup | undefined,

@@ -63,7 +63,10 @@ function hasStatus(row: Fields, wanted: string): boolean {
     : status === wanted;
 }
 
-/** Today counts both as expired and as within any number of days. */
+/**
+ * Returns whether a number of days left matches the filter. Today counts both as expired and as within any
+ * number of days.
+ */
 function isDue(days: number | null, wanted: string): boolean {
   if (days === null) return false;
   return wanted === EXPIRED ? days <= 0 : days >= 0 && days <= Number(wanted);

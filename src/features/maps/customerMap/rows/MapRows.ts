@@ -32,7 +32,7 @@ export type CustomerMapFilter = ScopeSelection;
 export interface MapData {
   isOffline: boolean;
   viewer: MapViewer;
-  /** The backend's cap on this map. */
+  /** The cap: the widest scope that the backend's settings allow on this map. */
   cap: string;
   selection: CustomerMapFilter;
   teams: readonly PickOption[];
@@ -151,7 +151,7 @@ export class MapRows extends Watched<MapData> {
     if (memberGroupRef) this.change({ memberGroupRef });
   }
 
-  /** The remaining addresses are geocoded the next time the map opens. */
+  /** Stops geocoding. The remaining addresses follow the next time the map opens. */
   close(): void {
     this.isClosed = true;
     this.lastLoad = null;

@@ -52,15 +52,15 @@ export class Placing {
    */
   async lookUp(rows: readonly Fields[], onNews: () => void): Promise<boolean> {
     const missing = rows.filter((row) => !ownPosition(row) && queryOf(row) && !this.known.has(queryOf(row)));
-    const asked = [...new Map(missing.map((row) => [queryOf(row), row])).values()];
+    const queue = [...new Map(missing.map((row) => [queryOf(row), row])).values()];
     let toldAt = 0;
-    while (asked.length > 0 && !this.isStopped) {
-      const present = asked.splice(0, STEP);
-      const answers = await Promise.all(present.map((row) => this.ask(row)));
-      asked.push(...present.filter((_, at) => answers[at] === 'busy'));
+    while (queue.length > 0 && !this.isStopped) {
+      const batch = queue.splice(0, STEP);
+      const answers = await Promise.all(batch.map((row) => this.ask(row)));
+      queue.push(...batch.filter((_, at) => answers[at] === 'busy'));
       // Without network, or with a refused key, the remaining requests would fail, too.
       const isCutOff = answers.every((answer) => answer === 'none');
-      const isLast = isCutOff || asked.length === 0 || this.isStopped;
+      const isLast = isCutOff || queue.length === 0 || this.isStopped;
       if (!isLast && Date.now() - toldAt < NEWS_GAP_MS) continue;
       toldAt = Date.now();
       await this.store();
@@ -70,7 +70,7 @@ export class Placing {
     return true;
   }
 
-  /** Results that are still in flight are stored for the next time. */
+  /** Stops geocoding. Results that are still in flight are stored for the next time. */
   stop(): void {
     this.isStopped = true;
   }

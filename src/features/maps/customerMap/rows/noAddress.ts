@@ -12,7 +12,7 @@ export interface NoAddrRow {
   name: string;
   phone: string;
   region: string;
-  /** Where it is kept: in the offline edition, on the backend, or on this phone until it is sent. */
+  /** Where the customer is stored: offline edition, backend, or this phone until it is sent. */
   source: '本地库' | '服务端' | '本机';
   isDraft: boolean;
   groupId: string;

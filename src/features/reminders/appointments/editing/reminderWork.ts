@@ -25,11 +25,11 @@ import { cancelReminderNotification } from '../../notifications/reminderNotifica
  * which an update adds. If that fails, the next attempt continues with the reminder that exists.
  */
 export class ReminderCreation {
-  /** What is stored so far. */
+  /** The reminder as stored by earlier attempts; null before the first success. */
   made: Reminder | null = null;
 
   async store(reminder: NewReminder): Promise<Reminder> {
-    // An update can't change the customer.
+    // An update can't change the customer, so the reminder is created anew.
     if (this.made && this.made.customer_id !== presentId(reminder.customer_id ?? '')) {
       await deleteStored(this.made);
       this.made = null;

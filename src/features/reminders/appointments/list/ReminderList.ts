@@ -108,7 +108,7 @@ export class ReminderList extends Watched<State> {
     return this.agenda?.find(({ reminder }) => reminder.id === id);
   }
 
-  /** Null ends selection mode. */
+  /** Selects these reminders; null ends selection mode. */
   select(ids: Iterable<string> | null): void {
     this.change({ selection: ids && new Set(ids) });
   }

@@ -94,11 +94,11 @@ function derivedAppointment(
  * same id.
  */
 async function readCustomers(): Promise<{ customers: Customer[]; isWhole: boolean }> {
-  const [waiting, { customers, isWhole }] = await Promise.all([getOfflineCustomers(), readCustomerList()]);
-  const taken = new Set(waiting.map(({ id }) => String(id)));
+  const [legacy, { customers, isWhole }] = await Promise.all([getOfflineCustomers(), readCustomerList()]);
+  const taken = new Set(legacy.map(({ id }) => String(id)));
   return {
     customers: [
-      ...(waiting as unknown as Customer[]),
+      ...(legacy as unknown as Customer[]),
       ...customers.filter(({ id }) => !taken.has(String(id))),
     ],
     isWhole,

@@ -35,7 +35,7 @@ interface StatusCardProps {
   onStatus: (key: StatusKey) => unknown;
 }
 
-/** How many customers stand in each status. */
+/** Number of customers in each status. */
 export function StatusCard({
   stats,
   signedThisPeriod,
