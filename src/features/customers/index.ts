@@ -1,5 +1,5 @@
 /** Customers: what other features may use. */
 export { askToLeave } from './form/askToLeave';
-export { type KeptInput, useKeptInput } from './form/keptInput';
+export type { KeptInput } from './form/keptInput';
 export { handOverFilter, type StatsFilterHandover } from './list/filters/savedFilter';
 export { recordBackupTime } from './transfer/backupReminder';

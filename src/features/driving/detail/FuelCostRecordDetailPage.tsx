@@ -4,7 +4,8 @@ import { ScrollView, StyleSheet } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
-import { askToLeave, useKeptInput } from '@/features/customers';
+import { askToLeave } from '@/features/customers';
+import { useKeptInput } from '@/features/customers/views';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
 import {

@@ -1,5 +1,5 @@
 import { useWatched } from '@/core/lib/Watched';
-import { useKeptInput } from '@/features/customers';
+import { useKeptInput } from '@/features/customers/views';
 import { FailureBanner } from '@/records/base/answers/Unanswered';
 import { BottomSheet, Button, hues, Text, TextField } from '@/ui';
 

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
-import { askToLeave, useKeptInput } from '@/features/customers';
+import { askToLeave } from '@/features/customers';
+import { useKeptInput } from '@/features/customers/views';
 import { dismissKeyboard } from '@/platform/keyboard';
 import { type FilledForm, refilled } from '@/records/base/changes';
 import type { Lead } from '@/records/base/leadTypes';
