@@ -11,7 +11,7 @@ import { storedEntries } from '@/platform/keyValue/index.node';
 import { deliverNotification, notificationTray, tapNotification } from '@/platform/notifications/index.node';
 import { askedPermissions, permissionStates } from '@/platform/permissions/index.node';
 import { saveLocalCustomers } from '@/records/customers';
-import { addLocalReminder, saveReminders, silence } from '@/records/reminders';
+import { addLocalReminder, saveReminders, silence, updateLocalReminder } from '@/records/reminders';
 
 import { getLocalMessages } from '../messages/messageStore';
 import { reminderIn, scheduledIds, watchToasts } from '../testing';
@@ -86,17 +86,22 @@ describe('the alarms of reminders', () => {
     expect(days()).toEqual(window(11));
   });
 
-  it('that the phone missed are shown once at the next start, if the appointment is still ahead', async () => {
+  it('whose time has passed unseen are shown once, if the appointment is still ahead', async () => {
     setClock('2026-03-04T12:00:00');
     await setAppMode('offline');
     await setAdvanceMinutes(1440);
     await addLocalReminder(reminderIn(1, { appointment_time: '15:00', content: '下午' }));
     await addLocalReminder(reminderIn(1, { appointment_time: '12:30', content: '中午' }));
+    const { id } = await addLocalReminder(reminderIn(9, { content: '提前' }));
     await bootstrapReminderNotifications();
     setClock('2026-03-05T14:00:00');
+    await updateLocalReminder(id, { appointment_date: '2026-03-06' });
     for (const _start of [1, 2]) {
       expect(await bootstrapReminderNotifications()).toBe(0);
-      expect(notificationTray.shown).toMatchObject([{ body: '下午\n时间: 2026-03-05 15:00' }]);
+      expect(notificationTray.shown.map(({ body }) => body)).toEqual([
+        '下午\n时间: 2026-03-05 15:00',
+        '提前\n时间: 2026-03-06 10:00',
+      ]);
       expect(scheduledIds()).toEqual([]);
     }
   });

@@ -115,12 +115,17 @@ let isBehind = false;
  */
 export const canRetryScheduling = async (): Promise<boolean> => isBehind && (await mayNotify());
 
-/** Returns the notifications to schedule. Those that were missed have a null `at` and are shown at once. */
+/**
+ * Returns the notifications to schedule. Those whose time has passed unseen have a null `at` and are shown at
+ * once: the phone's power saving stopped the app, a colleague has moved the appointment forward, or the user
+ * has chosen a longer lead time.
+ */
 async function comingAlarms() {
   isBehind = true;
   if (!(await mayNotify())) return [];
   const advanceMinutes = await getAdvanceMinutes();
-  const missed = await missedAlarms();
+  // The phone removes a notification from its schedule when it shows it.
+  const unseen = new Set((await scheduledAlarms()).map(({ id }) => id));
   await initReminderTables();
   const isOwn = await ownReminderTest();
   const open = (await readReminders()).filter(
@@ -132,19 +137,10 @@ async function comingAlarms() {
     .filter((_, index) => !areOrphaned[index])
     .flatMap((reminder) => {
       const alarm = alarmOf(reminder, advanceMinutes);
-      if (alarm || !missed.has(alarmId(reminder.id))) return alarm ?? [];
+      if (alarm || !unseen.has(alarmId(reminder.id))) return alarm ?? [];
       const atAppointment = alarmOf(reminder, 0);
       return atAppointment ? { ...atAppointment, at: null } : [];
     });
-}
-
-/**
- * Returns the notifications that weren't shown because the phone's power saving stopped the app. They are still
- * in the schedule although their time has passed.
- */
-async function missedAlarms(): Promise<Set<string>> {
-  const isPast = ({ at }: ScheduledNotification) => at !== null && at.getTime() <= Date.now();
-  return new Set((await scheduledAlarms()).filter(isPast).map(({ id }) => id));
 }
 
 /**
