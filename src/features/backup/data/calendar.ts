@@ -1,11 +1,8 @@
-import { type CalendarEventInput, syncFollowUpEvent } from '@/features/reminders';
-import { storedRemark } from '@/records/base/customerFields';
+import { followUpEventOf, syncFollowUpEvent } from '@/features/reminders';
 import { type Fields, trimmedText } from '@/records/base/fields';
-import { withoutSealed } from '@/records/base/sealedText';
 import { readLocalCustomersRaw } from '@/records/customers';
 import {
   eventIdOf,
-  followUpTime,
   getOfflineCalendarSyncMap,
   isCompleted,
   type Reminder,
@@ -21,25 +18,9 @@ export const followUpOf = (customer: Fields) =>
 export const momentOf = ({ appointment_date, appointment_time }: Reminder) =>
   `${appointment_date} ${appointment_time}`;
 
-export function followUpEvent(customer: Fields): CalendarEventInput {
-  const readable = withoutSealed(customer);
-  const text = (field: string) => trimmedText(readable[field]);
-  return {
-    customerId: String(customer.id),
-    shopSignName: text('shop_sign_name'),
-    contactName: text('contact_name'),
-    contactPhone: text('phone'),
-    address: text('address'),
-    followUpDate: text('follow_up_date').slice(0, 10),
-    followUpTime: followUpTime(customer as never),
-    notes: storedRemark(readable),
-    status: text('status'),
-  };
-}
-
 async function moveFollowUp(customer: Fields, eventId: string): Promise<void> {
   const isPlanned = customer.follow_up_date && customer.follow_up_time;
-  const isMoved = isPlanned && (await syncFollowUpEvent(followUpEvent(customer), eventId)).success;
+  const isMoved = isPlanned && (await syncFollowUpEvent(followUpEventOf(customer), eventId)).success;
   if (!isMoved) await silenceFollowUp(String(customer.id), eventId);
 }
 

@@ -1,5 +1,10 @@
 import { getAppMode } from '@/core/session/connectionMode';
-import { type CalendarEventInput, eventOf, restoreCalendarEvent } from '@/features/reminders';
+import {
+  type CalendarEventInput,
+  eventOf,
+  followUpEventOf,
+  restoreCalendarEvent,
+} from '@/features/reminders';
 import { type Fields, trimmedText } from '@/records/base/fields';
 import { readAllVisitsCached, readLocalCustomersRaw } from '@/records/customers';
 import {
@@ -15,7 +20,7 @@ import {
 } from '@/records/reminders';
 
 import { type BackupData, listOf } from './backupData';
-import { followUpEvent, followUpOf, momentOf } from './calendar';
+import { followUpOf, momentOf } from './calendar';
 
 /** Restores calendar events after a backup was imported, also on another phone. */
 
@@ -69,7 +74,7 @@ async function restoreEvents(data: BackupData, idsBefore: ReadonlySet<string>): 
     const customer = customers.get(String(plan.id));
     if (!customer || followUpOf(customer) !== followUpOf(plan) || stateOf(customer) !== 'open') continue;
     if (isSynced(events, customer.id) || customer.calendar_event_id) continue;
-    if (inCalendar) await restore(followUpEvent(customer), (id) => markCalendarSynced(customer.id, id));
+    if (inCalendar) await restore(followUpEventOf(customer), (id) => markCalendarSynced(customer.id, id));
     else if (!idsBefore.has(customer.id)) missing++;
   }
   for (const one of appointments) {

@@ -214,7 +214,7 @@ export class CustomerDetail extends Watched<CustomerDetailState> {
       void this.alert.showError('同步失败', reason || '同步到日历失败，请重试');
     try {
       if (!(await requestPermissionWithFallback())) return;
-      const event = followUpEventOf(customer);
+      const event = followUpEventOf({ ...customer });
       const { success, eventId, error } = await syncFollowUpEvent(event, customer.calendar_event_id);
       if (!success || !eventId) return failed(error);
     } catch (error) {

@@ -39,6 +39,7 @@ async function openScreen(edition: 'offline' | 'network') {
   const customer = await addLocalCustomer({
     shop_sign_name: '天山',
     phone: '13800138000',
+    remark: '周三有空',
     status: '有意向',
     follow_up_date: todayKeyPlus(5),
   });
@@ -106,7 +107,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition', (edition) =>
     const { list, actions, customer, first, add, selectAll } = await openScreen(edition);
     await actions.handleSyncToCalendar(first());
     expect(eventDays()).toEqual([dateOf(5)]);
-    expect([...calendarBook.events.values()][0]!.notes).toContain('电话：13800138000');
+    expect([...calendarBook.events.values()][0]!.notes).toMatch(/电话：13800138000[^]*备注：周三有空/);
     await add();
     selectAll();
     list.toggleSelection('no longer shown');

@@ -1,4 +1,6 @@
-import type { Customer } from '@/records/base/types';
+import { storedRemark } from '@/records/base/customerFields';
+import { type Fields, trimmedText } from '@/records/base/fields';
+import { withoutSealed } from '@/records/base/sealedText';
 import {
   clearCalendarSync,
   eventIdOf,
@@ -20,32 +22,22 @@ import {
  * themselves.
  */
 
-type FollowedUp = Pick<
-  Customer,
-  | 'id'
-  | 'name'
-  | 'shop_sign_name'
-  | 'contact_name'
-  | 'phone'
-  | 'address'
-  | 'follow_up_date'
-  | 'follow_up_time'
-  | 'notes'
-  | 'status'
->;
-
 /** Returns the event of a stored customer's next follow-up. */
-export const followUpEventOf = (customer: FollowedUp): CalendarEventInput => ({
-  customerId: customer.id,
-  shopSignName: customer.shop_sign_name || customer.name || '',
-  contactName: customer.contact_name ?? '',
-  contactPhone: customer.phone ?? undefined,
-  address: customer.address ?? '',
-  followUpDate: customer.follow_up_date ?? '',
-  followUpTime: followUpTime(customer),
-  notes: customer.notes ?? '',
-  status: customer.status ?? undefined,
-});
+export function followUpEventOf(customer: Fields): CalendarEventInput {
+  const readable = withoutSealed(customer);
+  const text = (field: string) => trimmedText(readable[field]);
+  return {
+    customerId: String(customer.id),
+    shopSignName: text('shop_sign_name') || text('name'),
+    contactName: text('contact_name'),
+    contactPhone: text('phone'),
+    address: text('address'),
+    followUpDate: text('follow_up_date').slice(0, 10),
+    followUpTime: followUpTime(customer as never),
+    notes: storedRemark(readable),
+    status: text('status'),
+  };
+}
 
 const recordedEvent = async (customerId: string, olderEventId?: string | null): Promise<string> =>
   eventIdOf(await getCalendarSyncMap(), customerId) || olderEventId || '';
