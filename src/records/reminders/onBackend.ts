@@ -122,7 +122,7 @@ export async function addOnBackend(reminder: Reminder): Promise<Reminder> {
   return stored;
 }
 
-const noteChanged = (id: string, changes: Partial<Reminder>) =>
+const noteChanged = (id: string, changes: NetReminder) =>
   changeKnown((reminders) =>
     reminders.map((reminder) => (reminder.id === id ? { ...reminder, ...definedFields(changes) } : reminder)),
   );
@@ -134,8 +134,10 @@ export async function updateOnBackend(id: string, changes: Partial<Reminder>): P
   const body = { reminder_time, content, note, status };
   const isOfCalendar = await keepOwnEvent(id, changes);
   if (isOfCalendar && Object.values(body).every((value) => value === undefined)) return;
-  await write('updateLocalReminder', '更新预约失败', reminderPath(id), 'PUT', body);
-  noteChanged(id, { ...changes, reminder_time });
+  const path = reminderPath(id);
+  const stored = await write<NetReminder>('updateLocalReminder', '更新预约失败', path, 'PUT', body);
+  // The backend's answer also contains what colleagues have changed.
+  noteChanged(id, { ...changes, reminder_time, ...stored });
 }
 
 export async function updateStatusOnBackend(id: string, status: string): Promise<void> {

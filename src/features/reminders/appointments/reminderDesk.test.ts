@@ -126,7 +126,10 @@ it('keeps the day to which a colleague has moved a reminder or a follow-up', asy
   await colleague.put(`/api/v1/reminders/${id}`, { reminder_time: `${todayKeyPlus(4)}T10:00:00` });
   editor.handleOpenEdit(first());
   editor.edit({ note: '带公章' });
+  // On a slow line, the list comes from the last answers.
+  const release = company.faults.hold('GET /api/v1/reminders');
   await save();
+  release();
   expect(first()).toMatchObject({ appointment_date: todayKeyPlus(4), note: '带公章' });
   const alarms = [...notificationTray.scheduled.values()].map(({ at }) => at?.getDate());
   expect([alarms, eventDays()]).toEqual([[dateOf(4)], [dateOf(4)]]);
