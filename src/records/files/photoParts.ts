@@ -159,8 +159,10 @@ export function checkVisitPictures(pictures: readonly string[]): void {
 }
 
 /**
- * Keeps the pictures that colleagues have added since the form was opened, and drops those they have removed.
- * Only uploaded ones: others have no address by which a picture of the user's own would be recognised.
+ * Adds the pictures that colleagues have added to a visit since its form was opened, and leaves out those that
+ * they have removed. `stored` is the user's list, `before` the one that the form showed first, and `present` the
+ * backend's. Data URLs are ignored: one in `present` may be the user's own picture, which has another address
+ * since its upload.
  */
 function withColleaguesChanges(
   stored: readonly string[],

@@ -66,7 +66,7 @@ export async function silence(
 ): Promise<void> {
   const cancel = () => notifications.cancel(alarmId(id)).catch(note);
   await cancel();
-  // Cancels again after a rescheduling in progress, without waiting for it.
+  // A rescheduling in progress may set the alarm again, so it is cancelled once more afterwards.
   void inScheduleTurn(cancel);
   if (!calendar_event_id || !(await removeEvent(calendar_event_id)) || isGone) return;
   await updateLocalReminder(id, { calendar_event_id: '', calendar_sync_status: 'not_synced' }).catch(note);

@@ -17,9 +17,9 @@ const COUNTING = { everyMs: 30_000 };
 /** Runs after the first list has been drawn. */
 const SCHEDULING = { firstAfterMs: 2500 };
 /** Runs when the user returns from the permission dialog or the system settings, which cover the app. */
-const CATCHING_UP = { onForeground: true };
+const RETRYING = { onForeground: true };
 /** Runs when the user returns, since colleagues may have moved or completed reminders meanwhile. */
-const KEEPING_UP = { onForeground: true, minimumGapMs: 300_000 };
+const RESCHEDULING = { onForeground: true, minimumGapMs: 300_000 };
 /** Runs at each start, and when the user returns to an app left open over lunch or the night. */
 const NOTICING = { firstAfterMs: 0, onForeground: { afterBackgroundMs: 3_600_000 } };
 /** Time until the first screen has loaded the records that notices depend on. */
@@ -59,8 +59,8 @@ function useUnreadCount(): number {
 /** Tabs of both editions, with the number of unread messages. Schedules the reminders once they are shown. */
 export function NotifyingTabs() {
   useBackgroundJob(SCHEDULING, scheduleReminders);
-  useBackgroundJob(KEEPING_UP, scheduleReminders);
-  useBackgroundJob(CATCHING_UP, async () => (await canRetryScheduling()) && scheduleReminders());
+  useBackgroundJob(RESCHEDULING, scheduleReminders);
+  useBackgroundJob(RETRYING, async () => (await canRetryScheduling()) && scheduleReminders());
   useEffect(() => taps.handleTabsShown(), []);
   return <MainTabs unread={useUnreadCount()} />;
 }

@@ -105,10 +105,11 @@ async function saveOfVisit(visitId: string): Promise<Save | undefined> {
 }
 
 /**
- * Returns the pictures that the user has seen in this visit. A new change replaces a refused one, and with it
- * what that has removed.
+ * Returns the pictures that the visit had before the user's changes. The form no longer shows a picture removed
+ * by a change that was refused. Without it here, it would count as a colleague's, since the new change replaces
+ * the refused one.
  */
-async function picturesSeen(visit: string, shown: readonly string[]): Promise<string[]> {
+async function picturesBefore(visit: string, shown: readonly string[]): Promise<string[]> {
   const refused = await pendingCustomers.listStrict((save) => save.refused !== undefined);
   const pictures = refused
     .flatMap(({ parts }) => parts)
@@ -133,8 +134,8 @@ export async function partsOfChangedVisit(
   // A visit that was refused along with its new customer waits until the customer is corrected. The change is
   // sent after both.
   if (waiting?.refused === undefined || makesRecord(waiting)) {
-    const seen = imagesBefore && (await picturesSeen(present, imagesBefore));
-    return { parts: visitChangeParts(present, changes, seen), isWaiting: false };
+    const before = imagesBefore && (await picturesBefore(present, imagesBefore));
+    return { parts: visitChangeParts(present, changes, before), isWaiting: false };
   }
   const isReplaced = ({ kind }: Part) => kind === VISIT_PICTURES_PART && changes.images !== undefined;
   const changed = (save: Save, taken: readonly Part[]): Save => ({

@@ -23,8 +23,8 @@ export interface OfVisit {
 export interface VisitPictures extends OfVisit {
   images: string[];
   /**
-   * For a change: the pictures before it, without those that their address contains. What colleagues have added
-   * or removed since is respected.
+   * The pictures before the user's change, to tell it from changes that colleagues have made since. Data URLs are
+   * left out.
    */
   before?: readonly string[];
 }

@@ -135,7 +135,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
 
   private async complete(id: string): Promise<void> {
     const reminder = this.list.appointmentOf(id)?.reminder;
-    // Completed again, it would also settle a follow-up that was planned for the same day since.
+    // Its time of completion must not change: a follow-up that was planned later for the same day is still open.
     if (reminder && isCompleted(reminder)) return;
     if (isDerivedId(id)) {
       await this.storeCompletedCopy(id);

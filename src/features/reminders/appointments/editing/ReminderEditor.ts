@@ -187,7 +187,8 @@ export class ReminderEditor extends Watched<State> {
   }
 
   private async handleSaveEdit(before: Reminder, draft: ReminderDraft): Promise<boolean> {
-    // A colleague may have moved the appointment since. It then also rings at the new time.
+    // A colleague may have moved the appointment meanwhile. Only the user's own changes are stored, and the alarm is
+    // set for the stored time.
     const fields = changedFields(fieldsOf(draft), fieldsOf(draftOf(before)), [MOMENT]);
     if (Object.keys(fields).length > 0) await updateLocalReminder(before.id, fields);
     const stored = (await getLocalReminders()).find(({ id }) => id === before.id);
