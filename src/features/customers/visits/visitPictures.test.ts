@@ -154,6 +154,22 @@ it('keeps the picture that a colleague adds to the same visit while its form is 
   expect(await picturesOf(id)).toEqual([[kept, UPLOADED, '/uploads/colleague.jpg']]);
 });
 
+it('keeps the picture that a colleague adds to a new visit before its own ones are uploaded', async () => {
+  const id = await newCustomer('同行');
+  const { session, fields } = await opened(id);
+  fields.change({ content: '甲', sitePhotos: [picture(1)] });
+  const release = company.faults.hold('POST /api/v1/upload');
+  const saving = session.handleSave();
+  await eventually(async () => expect(await picturesOf(id)).toHaveLength(1));
+  const colleague = company.as(SALESMAN);
+  const { data } = await colleague.get(`/api/v1/customer-timeline?customer_id=${id}`);
+  await colleague.put(`/api/v1/customer-timeline/${data[0].id}`, { mediaUrls: ['/uploads/colleague.jpg'] });
+  release();
+  await saving;
+  await flushPendingCustomerOps();
+  expect(await picturesOf(id)).toEqual([[UPLOADED, '/uploads/colleague.jpg']]);
+});
+
 it('a picture stays removed although another one that was added with its removal is refused', async () => {
   const id = await newCustomer('坏照片');
   const older = { customerId: id, type: '实地拜访', content: '甲', mediaUrls: ['https://old.example/a.jpg'] };

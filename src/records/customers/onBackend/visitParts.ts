@@ -69,7 +69,7 @@ export function visitParts(visit: VisitFields): Part[] {
     images: all.filter(isRemoteAddress),
   };
   const own: Part = { kind: VISIT_PART, key: id, data };
-  return all.every(isRemoteAddress) ? [own] : [own, picturesPart(id, all)];
+  return all.every(isRemoteAddress) ? [own] : [own, picturesPart(id, all, [])];
 }
 
 /**
