@@ -78,6 +78,30 @@ test('a double tap on save adds a note only once', async ({ page, openApp }) => 
   await expect(page.getByText('1 家 · 1 条')).toBeVisible();
 });
 
+test("keeps the note begun on a lead's card while Android ends the app, until it is saved", async ({
+  page,
+  openApp,
+}) => {
+  await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
+  const lead = page.getByRole('article').first();
+  const note = page.getByPlaceholder('输入跟进备注...');
+  const leaveAndRestart = async () => {
+    await page.evaluate(() => globalThis.__device.appState.set('background'));
+    await page.waitForTimeout(500);
+    await page.reload();
+    await lead.getByRole('button', { name: '备注', exact: true }).tap();
+  };
+  await lead.getByRole('button', { name: '备注', exact: true }).tap();
+  await note.fill('老板下午三点回电');
+  await leaveAndRestart();
+  await expect(note).toHaveValue('老板下午三点回电');
+  await press(page, '保存');
+  await expect(lead).toContainText('老板下午三点回电');
+  await leaveAndRestart();
+  await expect(page.getByText('已填入上次未保存的内容')).toHaveCount(0);
+  await expect(note).toHaveValue('');
+});
+
 test('asks before the back button discards a follow-up entry', async ({ page, openApp }) => {
   await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
   const lead = page.getByRole('article').first();

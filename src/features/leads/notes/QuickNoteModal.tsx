@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { useKeptInput } from '@/features/customers/views';
 import { dismissKeyboard } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
 import {
@@ -33,6 +34,11 @@ export function QuickNoteModal({ customer, onSave, onClose }: QuickNoteModalProp
   /** Set while the template editor is open; `template` is null for a new one. */
   const [edited, setEdited] = useState<{ template: string | null } | null>(null);
   useEffect(() => void readNoteTemplates().then(setTemplates), []);
+  const input = {
+    current: () => ({ form: { note }, baseline: { note: '' } }),
+    edit: (kept: { note?: string }) => setNote((typed) => typed || (kept.note ?? '')),
+  };
+  useKeptInput(['lead note', customer.id], input, true);
 
   const close = () => {
     dismissKeyboard();
