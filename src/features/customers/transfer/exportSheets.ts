@@ -9,6 +9,7 @@ import {
   storedRemark,
 } from '@/records/base/customerFields';
 import { type Fields, firstNonEmpty, firstText, firstTruthy, isSet, lookUp } from '@/records/base/fields';
+import { parseTags } from '@/records/base/leadTags';
 import type { Lead } from '@/records/base/leadTypes';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
@@ -145,7 +146,7 @@ const LEADS: readonly Column<Lead>[] = [
   ['谷价', 10, figureOrZero('valley_price')],
   ['客户状态', 12, text('customer_status', 'status')],
   ['入市状态', 18, text('entry_status', 'market_status')],
-  ['标签', 12, text('follow_up_tag')],
+  ['标签', 12, ({ follow_up_tag }) => parseTags(follow_up_tag).join('、')],
   ['备注', 30, text('last_note', 'followup_notes')],
   ['纬度', 12, figureOrZero('latitude')],
   ['经度', 12, figureOrZero('longitude')],

@@ -607,7 +607,7 @@ describe('in the offline edition', () => {
     ]);
     await addLocalVisit(kept!.id, { visitType: '电话拜访', visitDate: '2026-03-01' });
     await addLocalVisit(kept!.id, { visitType: '状态', visitDate: '2026-03-02' });
-    await addLocalOutcallCustomer({ name: '线索甲' });
+    await addLocalOutcallCustomer({ name: '线索甲', follow_up_tag: '["已报价","重点跟进"]' });
     await exportAll(alert, ALL, { ...NO_FILTER, keyword: '天山' });
 
     const [list, summary, leads] = await sharedSheets();
@@ -624,6 +624,7 @@ describe('in the offline edition', () => {
       ['客户列表', 3],
       ['线索客户', 2],
     ]);
+    expect(recordsOf(leads!)[0]).toMatchObject({ 标签: { value: '已报价、重点跟进' } });
 
     const cells = recordsOf(list)[0]!;
     expect(
