@@ -38,7 +38,7 @@ export * from './basics/Text';
 export * from './controls/TextField';
 export * from './basics/theme';
 export * from './lists/Timeline';
-export * from './lists/useRowsByAndBy';
+export * from './lists/useGradualRows';
 export { showToast } from './feedback/toast';
 export * from './feedback/ToastHost';
 export * from './basics/Touchable';

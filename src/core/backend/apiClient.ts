@@ -14,7 +14,7 @@ import {
 } from '@/core/session/netToken';
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
 import { deviceInfo } from '@/platform/deviceInfo';
-import { unstored } from '@/platform/httpCache';
+import { noStoreHeaders } from '@/platform/httpCache';
 import { textOf } from '@/platform/utf8';
 
 import { readEnvelope } from './envelope';
@@ -164,7 +164,7 @@ export async function request(
       clearTimeout(timer);
     }
   };
-  const headers = { ...unstored, ...(init.headers as Record<string, string> | undefined) };
+  const headers = { ...noStoreHeaders, ...(init.headers as Record<string, string> | undefined) };
   const response = await whileWaiting(
     () => fetch(address, { ...init, headers, signal: line.signal }),
     timeLimitMs,

@@ -30,7 +30,7 @@ it.each(['offline', 'network'])(
     /** Returns what the agenda, the notices and the phone's calendar show of the follow-up. */
     const told = async () => {
       await generateAutoMessages();
-      const own = (await readAgenda()).appointments.filter(({ customer }) => customer?.id === id);
+      const own = (await readAgenda()).appointments.filter(({ derivedFrom }) => derivedFrom?.id === id);
       const notices = (await getLocalMessages()).filter(({ customerId }) => customerId === id);
       return [own[0]?.reminder.effective_status, notices.length, calendarBook.events.size];
     };

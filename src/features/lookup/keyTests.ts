@@ -6,7 +6,7 @@ import type { Fields } from '@/records/base/fields';
 import type { ApiKeys } from './apiKeys';
 import { BUILTIN_LLM_KEY, LLM_PROVIDERS } from './providers';
 import { fieldsOf, textOf } from './sources/answers';
-import { chat, DEFAULT_SOURCE, llmProviderOf, userSource } from './sources/chat';
+import { chat, DEFAULT_SOURCE, llmProviderOf, modelFromSettings } from './sources/chat';
 import { askOutside, NO_ANSWER, type OutsideAnswer, withQuery } from './sources/outside';
 import { searchWeb } from './sources/webSearch';
 
@@ -55,7 +55,7 @@ const SAMPLE_LENGTH = 80;
 export const testLlmApi = keyTest(async (keys) => {
   const provider = llmProviderOf(keys);
   const isBuiltin = provider === LLM_PROVIDERS.builtin;
-  const own = userSource(keys);
+  const own = modelFromSettings(keys);
   const source = isBuiltin ? { ...DEFAULT_SOURCE, apiKey: own.apiKey || BUILTIN_LLM_KEY } : own;
   if (!source.apiKey)
     return failed(isBuiltin ? '内置密钥不可用，请改选其它平台并填写密钥' : '请先填写LLM API密钥');

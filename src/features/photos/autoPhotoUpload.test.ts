@@ -5,7 +5,7 @@ import { startBackgroundJob } from '@/core/jobs/backgroundJob';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { registerToastListener } from '@/ui/feedback/toast';
 
-import { runAutoPhotoUpload, uploadOn } from './autoPhotoUpload';
+import { runAutoPhotoUpload, uploadAfterEvent } from './autoPhotoUpload';
 import { storedPhoto } from './testing';
 
 const company = await companyForTests();
@@ -37,7 +37,7 @@ it('uploads pending photos at most once a minute, and reports only successful up
 it('retries an unanswered photo upload on the next answered request, but only once', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
-  const stop = startBackgroundJob({ onNetworkBack: true }, (_, occasion) => uploadOn(occasion));
+  const stop = startBackgroundJob({ onNetworkBack: true }, (_, occasion) => uploadAfterEvent(occasion));
   try {
     await signInOnPhone(company, '13900000005');
     await runAutoPhotoUpload(true);

@@ -52,9 +52,9 @@ export async function runAutoPhotoUpload(force = false): Promise<UploadRetryResu
  * Uploads pending pictures after an event. When an upload has just failed without an answer, the next run may
  * start within the minute.
  */
-export const uploadOn = (occasion: JobOccasion): Promise<UploadRetryResult | null> =>
+export const uploadAfterEvent = (occasion: JobOccasion): Promise<UploadRetryResult | null> =>
   runAutoPhotoUpload(occasion === 'signIn' || (occasion === 'network' && fileOutageCount() > knownOutages));
 
 export function useAutoPhotoUpload(): void {
-  useBackgroundJob(SCHEDULE, (_, occasion) => uploadOn(occasion));
+  useBackgroundJob(SCHEDULE, (_, occasion) => uploadAfterEvent(occasion));
 }

@@ -7,7 +7,7 @@ import { saveNetUser } from '@/core/session/netToken';
 import { mayManageUsers, ROLE_LABELS, rolesUpTo } from '@/core/session/roles';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { claimNetCustomer } from '@/records/customers';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { onDataOutdated } from '@/records/upkeep/autoCustomerSync';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import { Account, accountFacts } from './account/Account';
@@ -15,7 +15,7 @@ import { GroupHistory } from './account/GroupHistory';
 import { logLines } from './account/logLines';
 import { PagedList, UnpagedList } from './backend/lists';
 import { type AdminUserItem, groupPath, idParam, TEAMS, USERS } from './backend/records';
-import { JoinDesk } from './join/JoinDesk';
+import { JoinRequests } from './join/JoinRequests';
 import { actionFor, type JoinRequest } from './join/joinRules';
 import { contactRows, Contacts } from './members/Contacts';
 import { matching, MemberPicker, Members } from './members/Members';
@@ -77,7 +77,7 @@ it('says that somebody has no team only when the backend has said so', async () 
 it('stops marking members as cached once all late answers have arrived', async () => {
   await new UnpagedList(TEAMS).load();
   const list = new Members(teamPlace(teams.kashgar));
-  onTestFinished(onReplayed(list.renew));
+  onTestFinished(onDataOutdated(list.renew));
   const release = company.faults.hold(/./);
   const loading = list.load();
   await delay(SCREEN_TIMEOUT_MS + 100);
@@ -91,7 +91,7 @@ it('waits for the updated list after a join request is decided, however long tha
   await company
     .as(people.newcomer)
     .post('/api/v1/join-requests', { targetKind: 'team', teamId: teams.kashgar });
-  const desk = new JoinDesk();
+  const desk = new JoinRequests();
   await desk.pending.load();
   const [request] = desk.pending.current().items;
   company.faults.delay('GET /api/v1/join-requests/pending', SCREEN_TIMEOUT_MS + 200, 1);
@@ -103,7 +103,7 @@ it('removes a join request that a colleague has decided first', async () => {
   const { data } = await company
     .as(people.newcomer)
     .post('/api/v1/join-requests', { targetKind: 'team', teamId: teams.aksu });
-  const desk = new JoinDesk();
+  const desk = new JoinRequests();
   await desk.pending.load();
   const request = desk.pending.current().items.find(({ id }) => id === data.id)!;
   await company.as(people.aksuOwner).post(`/api/v1/join-requests/${data.id}/review`, { approve: false });
@@ -237,7 +237,7 @@ it.each([
 it('shows the team membership from the backend, not the stored one, and lists its groups', async () => {
   await signInOnPhone(company, people.sunTao);
   await company.as(people.admin).patch(`${USERS}/${people.sunTao}`, { teamId: teams.kashgar });
-  const desk = new JoinDesk();
+  const desk = new JoinRequests();
   await desk.load();
   await eventually(() =>
     expect(desk.groups.current().items.map(({ name }) => name)).toEqual(['城区组', '县域组']),

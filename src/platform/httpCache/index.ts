@@ -3,4 +3,4 @@
  * neither a sign-out nor a wipe empties. Browsers don't need them: they store another server's answers only if
  * it allows that, and this header would cost an extra preflight request.
  */
-export const unstored: Readonly<Record<string, string>> = { 'Cache-Control': 'no-store' };
+export const noStoreHeaders: Readonly<Record<string, string>> = { 'Cache-Control': 'no-store' };

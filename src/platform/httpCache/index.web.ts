@@ -1,1 +1,1 @@
-export const unstored: Readonly<Record<string, string>> = {};
+export const noStoreHeaders: Readonly<Record<string, string>> = {};

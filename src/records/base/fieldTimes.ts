@@ -64,7 +64,7 @@ export function withValueTime<Given extends Fields>(record: Given, field: string
  * Merges two versions of a record: the newer one, with the fields that were changed later in the other. The
  * lists of the incoming version must already include the present entries.
  */
-export function joinedByField(present: Fields, incoming: Fields, isNewer: boolean): Fields {
+export function mergedByField(present: Fields, incoming: Fields, isNewer: boolean): Fields {
   const [newer, older] = isNewer ? [incoming, present] : [present, incoming];
   const [held, given] = [timesOf(newer), timesOf(older)];
   const known = (field: string) => held[field] ?? held[OTHERS] ?? [updatedAt(newer)];

@@ -28,7 +28,7 @@ export {
   updateLocalCustomer,
 } from './writing';
 export { compareWithKnown, type ListKind } from './lists/knownCustomers';
-export { addListedLines, forgetListedLines, handListedOver, readListedLines } from './lists/listedLines';
+export { addListedLines, forgetListedLines, reassignListedLines, readListedLines } from './lists/listedLines';
 export { denormNetCustomer, newTimelineBody } from './onBackend/customerMapping';
 export * from './onBackend/networkCustomers';
 export {

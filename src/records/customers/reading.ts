@@ -13,7 +13,7 @@ import {
   type Save,
 } from '@/records/queue';
 
-import { allAnswered, answeredCustomer, answeredCustomers } from './onBackend/answered';
+import { allCachedCustomers, cachedCustomer, customerCache } from './onBackend/customerCache';
 import { findNetCustomer, type NetCustomerFilters } from './onBackend/networkCustomers';
 import { CREATE_PART, pendingCustomers } from './onBackend/pendingQueue';
 import { getPendingCreateViews, readWaitingCustomers } from './onBackend/waiting';
@@ -57,12 +57,12 @@ async function cachedCustomers(
   counts: boolean,
   wanted: Wanted,
 ): Promise<readonly Customer[] | null> {
-  if (counts && !answeredCustomers.isComplete()) return null;
-  const answered = allAnswered(filters);
+  if (counts && !customerCache.isComplete()) return null;
+  const answered = allCachedCustomers(filters);
   const kept = new Map((await keptWithChanges()).map((customer) => [customer.id, customer]));
   const cached = [
     ...(answered ?? []),
-    ...[...kept.values()].filter(({ id }) => answeredCustomers.find(id) === undefined),
+    ...[...kept.values()].filter(({ id }) => customerCache.find(id) === undefined),
   ];
   const hasOwn = async () => (await getPendingCreateViews()).length + (await drafts(wanted)).length > 0;
   return answered || cached.length > 0 || (await hasOwn()) ? cached : null;
@@ -106,7 +106,7 @@ export async function readCustomerList(
     () => cachedCustomers(filters, counts, wanted),
     { waits },
   );
-  const isOwn = !isAnswered && !allAnswered(filters);
+  const isOwn = !isAnswered && !allCachedCustomers(filters);
   return { customers: await listed(value, before, wanted), isWhole: isAnswered, isOwn };
 }
 
@@ -162,9 +162,7 @@ export async function readCustomer(
     `customers ${present} ${sight.map ?? ''}`,
     () => findNetCustomer(present, sight),
     async () =>
-      answeredCustomer(present, sight) ??
-      (await keptWithChanges()).find((kept) => kept.id === present) ??
-      null,
+      cachedCustomer(present, sight) ?? (await keptWithChanges()).find((kept) => kept.id === present) ?? null,
     { waits },
   ).catch((error: unknown) => {
     console.warn('[readCustomer] backend not reached:', error);

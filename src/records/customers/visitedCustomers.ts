@@ -15,16 +15,16 @@ import { changeLocalCustomers, readLocalCustomersRaw } from './onPhone/storedLis
 import {
   addVisitOnPhone,
   changeCustomer,
-  entryOf,
+  newVisitEntry,
   inVisitTurn,
   storedVisits,
   storeEntry,
   updateVisitOnPhone,
-  visited,
+  withAddedVisits,
 } from './onPhone/visits';
 import { countRowImages } from './onPhone/visitStores';
 import { isMadeUp, madeUpFor } from './visitRules/madeUp';
-import { dropDraft, patchCustomerFields, saveInNetwork, withFollowing } from './writing';
+import { dropDraft, patchCustomerFields, saveInNetwork, withDraftParts } from './writing';
 
 /**
  * The result of saving a customer together with visits, files and marks. In the network edition these are one
@@ -62,14 +62,14 @@ export async function saveVisitedCustomer(
     const original = id === null ? null : await originalOf(id);
     const saved = asked && (await saveOnPhone(original ?? id, { ...fields, ...asked }, visits));
     if (!saved) return null;
-    const parts = original ? await withFollowing(id!, saved.customer, options.parts) : options.parts;
+    const parts = original ? await withDraftParts(id!, saved.customer, options.parts) : options.parts;
     const done = await runParts(saved.customer.id, parts);
     // Drops the draft last: its files would be lost if the app ended before they are saved.
     if (original) await dropDraft(id!, saved.customer);
     return { ...saved, ...done };
   }
   const result = await sendWithVisits({ id, fields, visits, isCorrection: true, ...options });
-  if (result.isTakenBack) return null;
+  if (result.isWithdrawn) return null;
   const { customer, visitIds, isWaiting, failures } = result;
   const visitResult = (visitId: string): PromiseSettledResult<string> => {
     const failure = failures.find(({ data }) => data.id === visitId);
@@ -186,9 +186,11 @@ function saveOnPhone(
     // Lists are sorted by time. Visits that are saved together would have no fixed order without different
     // times.
     const identified = await withStoredIds(visits, earlier ?? []).catch(() => visits);
-    const entries = identified.map((visit, index) => entryOf(id, visit, new Date(now + index).toISOString()));
+    const entries = identified.map((visit, index) =>
+      newVisitEntry(id, visit, new Date(now + index).toISOString()),
+    );
     const after = (customer: Customer, added: readonly Visit[]) =>
-      earlier && added.length > 0 ? visited(customer, earlier, added) : customer;
+      earlier && added.length > 0 ? withAddedVisits(customer, earlier, added) : customer;
     const saved = { customer: made };
     await changeLocalCustomers((list) => {
       if (made) return [...list, after(made, entries)];

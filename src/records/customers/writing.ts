@@ -10,7 +10,7 @@ import {
   type Save,
 } from '@/records/queue';
 
-import { noteVisitsGoneWith } from './onBackend/answeredVisits';
+import { noteVisitsGoneWith } from './onBackend/visitCache';
 import { batchDeleteNetCustomers, deleteNetCustomer } from './onBackend/networkCustomers';
 import { flushPendingCustomerOps, pendingCustomers, updateWithoutQueue } from './onBackend/pendingQueue';
 import {
@@ -109,7 +109,7 @@ export const onDraftCompleted = (follower: DraftFollower): void => void draftFol
  * Collects the parts of the draft's followers. They come before the form's `own` parts, which may remove a bill
  * that was added to the draft.
  */
-export async function withFollowing(
+export async function withDraftParts(
   draftId: string,
   customer: CustomerFields,
   own: readonly Part[] = [],
@@ -148,7 +148,7 @@ async function completeDraft(request: CustomerSaveRequest & { id: string }): Pro
   if (isVisitFirst) throw new Error(NOT_VISITED_YET);
   const draft = (await readLocalCustomersRaw()).find((row) => row.id === id);
   const own = [...(request.parts ?? []), { kind: DRAFT_PART, key: id, data: {} }];
-  const parts = await withFollowing(id, { ...draft, ...fields }, own);
+  const parts = await withDraftParts(id, { ...draft, ...fields }, own);
   const completing = { ...request, parts, draft: id };
   const result = draft?.draft_of
     ? await saveInNetwork({ ...completing, id: draft.draft_of })

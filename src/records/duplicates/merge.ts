@@ -5,7 +5,7 @@ import { writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
   flushPendingCustomerOps,
-  handListedOver,
+  reassignListedLines,
   isLocalOnlyId,
   isUnsentId,
   moveLocalVisits,
@@ -84,7 +84,7 @@ async function mergePhotos(kept: Customer, dropped: Customer, isOnPhone: boolean
 
 /** Moves bills that the backend refused. They are in no list, so the other steps don't move them. */
 const handRefusedFilesOver = (fromId: string, toId: string): Promise<void> =>
-  pendingCustomers.handOver(
+  pendingCustomers.moveWaiting(
     fromId,
     toId,
     ({ kind }, save) => isRefusedChange(save) && [FILES_PART, SITE_PHOTOS_PART].includes(kind),
@@ -122,7 +122,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   const merged = { ...kept, ...changes, id: kept.id };
   await movePhotoRecords(dropped.id, merged);
   await moveAppointments(dropped, merged);
-  await handListedOver(dropped.id, kept.id);
+  await reassignListedLines(dropped.id, kept.id);
   await deleteCustomer(dropped.id, { isMerged: true });
   // Bills and photos that were waiting for the other customer now wait for this one.
   void flushPendingCustomerOps();

@@ -7,7 +7,7 @@ import { timeOf } from '@/records/base/times';
 import type { CustomerFile } from '@/records/base/types';
 import { isLocalOnlyId, onDraftCompleted, pendingCustomers, submitCustomerSave } from '@/records/customers';
 import {
-  isFresh,
+  isNeverSent,
   isRefusedChange,
   keepIds,
   kindOf,
@@ -112,7 +112,7 @@ async function readWaitingFiles(customerId: string, kind: ListKind): Promise<Wai
 function copiesOf(waiting: readonly WaitingFiles[], files: readonly CustomerFile[]): Set<CustomerFile> {
   const copies = new Set<CustomerFile>();
   for (const { files: added, time, part } of waiting) {
-    for (const one of isFresh(part) ? [] : added) {
+    for (const one of isNeverSent(part) ? [] : added) {
       const copy = files.findLast(
         (file) =>
           !copies.has(file) &&

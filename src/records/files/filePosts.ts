@@ -9,7 +9,7 @@ import type { UploadOptions, UploadPart } from '@/platform/transfer/types';
  * Returns the header for requests that transfer files. They only carry the token: an expired one is neither
  * renewed nor reported.
  */
-export async function bearer(): Promise<Record<string, string>> {
+export async function tokenHeader(): Promise<Record<string, string>> {
   const token = await getNetToken();
   return token ? { Authorization: `Bearer ${token}` } : {};
 }
@@ -37,7 +37,7 @@ export async function postFile(
   path: string,
   { fields, signal, ...part }: UploadPart & Pick<UploadOptions, 'fields' | 'signal'>,
 ): Promise<ReadableAnswer> {
-  const options = { fields, signal, headers: await bearer() };
+  const options = { fields, signal, headers: await tokenHeader() };
   const { status, body } = await uploadFiles(`${getApiBase()}${path}`, [part], options).catch(
     (error: unknown) => {
       noteFile(false);

@@ -8,7 +8,7 @@ import type { CustomerFile } from '@/records/base/types';
 import { isPendingId } from '@/records/queue';
 
 import { addressOf, type ListKind, nameOf, typeOf } from './fileLists';
-import { bearer, postFile } from './filePosts';
+import { tokenHeader, postFile } from './filePosts';
 import type { CompressedImage } from './imageCompression';
 import { withSmallFile } from './keptFiles';
 
@@ -45,7 +45,7 @@ const question = (customerId: string, kind: Kind) => `${QUESTIONS} ${kind} ${cus
 
 async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
   const path = `${FILES}?customerId=${encodeURIComponent(customerId)}&kind=${kind}`;
-  const first = await askBackend(path, { headers: await bearer() });
+  const first = await askBackend(path, { headers: await tokenHeader() });
   // After a pause, the token of the first request may have expired. Only `apiFetch` renews it.
   const answer = first.status === 401 ? await apiFetch(path) : first;
   const { data, msg } = await readEnvelope<NetFile[]>(answer);
@@ -123,7 +123,7 @@ export async function postNetFile(
 /** Deletes a file. That also succeeds if the backend no longer knows it. */
 export async function deleteNetFile(fileId: string): Promise<void> {
   const path = `${FILES}/${encodeURIComponent(fileId)}`;
-  const answer = await askBackend(path, { method: 'DELETE', headers: await bearer() });
+  const answer = await askBackend(path, { method: 'DELETE', headers: await tokenHeader() });
   if (answer.ok || answer.status === 404) {
     changeAnswers<NetFile[]>(QUESTIONS, (files) => files.filter(({ id }) => id !== fileId));
     return;

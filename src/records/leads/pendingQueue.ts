@@ -18,7 +18,7 @@ import {
 import { refuseSealedText } from '@/records/base/sealedText';
 
 import { normNetLead } from './leadMapping';
-import { answeredLead, answeredLeads } from './store/answered';
+import { cachedLead, leadRecordCache } from './store/leadRecordCache';
 import { markOutcallDirty } from './store/changeMark';
 import { deleteNetLead, getNetLead, postNetLead, readNetLeads, updateNetLead } from './store/onBackend';
 import { type LeadFields, withTwins } from './store/rows';
@@ -82,7 +82,7 @@ export const restoredLeadId = (id: string): string => id.replace(/^(outcall_)?/,
 
 /** Returns whether another phone may have restored the lead from the same backup. */
 const mayBeRestored = ({ key, data }: Part): boolean =>
-  key.startsWith(RESTORED) && Boolean(answeredLeads.all()?.some(({ name }) => name === data.name));
+  key.startsWith(RESTORED) && Boolean(leadRecordCache.all()?.some(({ name }) => name === data.name));
 
 /**
  * Returns the backend's id of a lead whose answer was lost. Another lead may look the same, so the backend is
@@ -142,7 +142,7 @@ registerPart(LEAD_CHANGE_PART, {
   comparison: {
     backendValues,
     known: (id) => {
-      const lead = answeredLead(id);
+      const lead = cachedLead(id);
       return lead?.restricted ? null : lead;
     },
     read: getNetLead,

@@ -20,7 +20,7 @@ const scopes = async (page: PagePeople) => [
 
 async function seen(page = new PagePeople('customer')) {
   await page.load();
-  await page.follow();
+  await page.refresh();
   return page;
 }
 
@@ -38,14 +38,14 @@ it("keeps a filter change made while loading, even if it can't be stored", async
   page.updateFilter({ ...emptyFilter(), scope: 'all' });
   await load;
   expect(await scopes(page)).toEqual(['all', 'all', null]);
-  await page.follow();
+  await page.refresh();
   expect(await scopes(page)).toEqual(['all', 'all', null]);
 });
 
 it('shows all records the account may see while no scope is set, until the page is reopened', async () => {
   const page = await seen();
   page.updateFilter(emptyFilter());
-  await page.follow();
+  await page.refresh();
   expect(await scopes(page)).toEqual([null, 'all', null]);
   expect(await scopes(await seen(page))).toEqual(['group', 'group', null]);
 });
@@ -58,7 +58,7 @@ it('ignores names that were picked in the offline edition', async () => {
 it('discards a team list that arrives after another user has signed in', async () => {
   const page = await seen();
   const release = company.faults.hold('GET /api/v1/filter/team-members');
-  const follow = page.follow();
+  const follow = page.refresh();
   await signInOnPhone(company, people.liNa);
   release();
   expect(await follow).toBe(false);

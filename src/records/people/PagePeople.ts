@@ -65,7 +65,7 @@ export class PagePeople extends Watched<State> {
   /**
    * Updates the user and the members from the backend. Returns whether this changes whose records are shown.
    */
-  readonly follow = async (): Promise<boolean> => {
+  readonly refresh = async (): Promise<boolean> => {
     const before = this.current().shown;
     if (!before?.people.me.isNetwork) return false;
     const [isNewest, hasEnded] = [this.loads.start(), createSessionEndCheck()];

@@ -5,7 +5,7 @@ import type { CustomerFields } from '@/records/base/types';
 import { pendingCustomers, readLocalCustomersRaw, submitCustomerSave } from '@/records/customers';
 import { type Part, presentId, registerPart } from '@/records/queue';
 
-import { listNetPhotos, type NetPhoto, PHOTO_QUESTION, postPhoto } from './onBackend';
+import { listNetPhotos, type NetPhoto, PHOTO_LIST, postPhoto } from './onBackend';
 import { findOnPhone, patchOnPhone, readPhotosOfEdition } from './onPhone';
 import { boundNameOf, type PhotoRecord } from './record';
 import { inPhotoTurn } from './uploads';
@@ -51,7 +51,7 @@ export async function withWaitingBindings(records: readonly PhotoRecord[]): Prom
  * draft's photos as far as this phone knows them.
  */
 export async function bindingsOfDraft(draftId: string, customer: CustomerFields): Promise<Part[]> {
-  const answered = lastAnswer<NetPhoto[]>(PHOTO_QUESTION) ?? [];
+  const answered = lastAnswer<NetPhoto[]>(PHOTO_LIST) ?? [];
   const customers = new Map<string, unknown>([
     ...(await readPhotosOfEdition()).map(({ id, boundCustomerId }) => [id, boundCustomerId] as const),
     ...answered.map(({ id, customerId }) => [id, customerId] as const),

@@ -10,7 +10,7 @@ import { presentId } from '@/records/queue';
 import { bindCustomerToPhoto, bindingsOfDraft, withWaitingBindings } from './binding';
 import { photosBeingDeleted } from './deleting';
 import { isCameraUploadOn } from './modes';
-import { listNetPhotos, MOST_PHOTOS, type NetPhoto, PHOTO_QUESTION, withPhotosOfBackend } from './onBackend';
+import { listNetPhotos, MOST_PHOTOS, type NetPhoto, PHOTO_LIST, withPhotosOfBackend } from './onBackend';
 import { addOnPhone, readPhotosOfEdition, readWaitingOfOthers } from './onPhone';
 import { boundNameOf, byCaptureTime, type PhotoRecord } from './record';
 import { whoseTest } from './whose';
@@ -115,7 +115,7 @@ export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean
   if ((await getAppMode()) === 'offline') return { records: onPhone, isWhole: true, isCut: false };
   const otherwise = () => (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([
-    answerOrLast(PHOTO_QUESTION, listNetPhotos, { otherwise }),
+    answerOrLast(PHOTO_LIST, listNetPhotos, { otherwise }),
     // `joined` needs this as well. Asking now avoids a second wait on a slow connection.
     isCameraUploadOn(),
   ]);
@@ -159,7 +159,7 @@ onDraftCompleted({
    * moved now.
    */
   async follow(draftId, customer) {
-    if ((await getAppMode()) === 'network' && lastAnswer(PHOTO_QUESTION) === undefined)
+    if ((await getAppMode()) === 'network' && lastAnswer(PHOTO_LIST) === undefined)
       await movePhotoRecords(draftId, customer);
   },
 });

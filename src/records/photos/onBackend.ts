@@ -11,7 +11,7 @@ const PHOTOS = '/api/v1/photo-records';
 /** The most photos that the backend returns; there are no further pages. */
 export const MOST_PHOTOS = 1000;
 /** Name under which the last answer to the photo list is remembered. */
-export const PHOTO_QUESTION = 'photos';
+export const PHOTO_LIST = 'photos';
 
 /** A photo in the backend's format. Missing values are null or left out. */
 export interface NetPhoto {
@@ -99,7 +99,7 @@ export async function withPhotosOfBackend(
 export async function postPhoto(id: string, fields: Readonly<Record<string, unknown>>): Promise<void> {
   const answer = await apiFetch(PHOTOS, patientRequestOptions('POST', { id, ...fields }));
   if (!answer.ok) throw await refusalIn(answer);
-  changeAnswers<NetPhoto[]>(PHOTO_QUESTION, (photos) =>
+  changeAnswers<NetPhoto[]>(PHOTO_LIST, (photos) =>
     photos.map((photo) => (photo.id === id ? { ...photo, ...definedFields(fields) } : photo)),
   );
 }
@@ -119,5 +119,5 @@ export const detailsOf = (record: PhotoRecord) => ({
 export async function deleteNetPhoto(id: string): Promise<void> {
   const answer = await apiFetch(`${PHOTOS}/${encodeURIComponent(id)}`, requestOptions('DELETE'));
   if (!answer.ok && answer.status !== 404) throw await refusalIn(answer);
-  changeAnswers<NetPhoto[]>(PHOTO_QUESTION, (photos) => photos.filter((photo) => photo.id !== id));
+  changeAnswers<NetPhoto[]>(PHOTO_LIST, (photos) => photos.filter((photo) => photo.id !== id));
 }

@@ -111,7 +111,7 @@ export function conflictingValues(part: Part): string | null {
  * earlier change of it is waiting, the value from before both is used, because the user hasn't seen what a
  * colleague may have entered since.
  */
-export function withKnown(save: Save, waiting: readonly Save[]): Save {
+export function withKnownValues(save: Save, waiting: readonly Save[]): Save {
   const id = presentId(save.id);
   const ofRecord = waiting
     .filter((other) => other.account === save.account && presentId(other.id) === id)
@@ -141,7 +141,7 @@ export function withKnown(save: Save, waiting: readonly Save[]): Save {
  * Updates the known values of a waiting change after an earlier one has arrived. If a field was changed twice
  * without signal, the first change must not be mistaken for a colleague's.
  */
-export function withGiven(part: Part, given: Part): Part {
+export function withAccepted(part: Part, given: Part): Part {
   const { comparison } = kindOf(given);
   if (!comparison || !part.before || part.key === given.key) return part;
   const values = Object.entries(comparison.backendValues(given.data)).filter(

@@ -1,4 +1,4 @@
-import { isFresh } from './fresh';
+import { isNeverSent } from './neverSent';
 import { isCreate, kindOf, makesRecord } from './parts';
 import { presentId } from './recordIds';
 import type { Part, Save } from './saves';
@@ -45,7 +45,7 @@ export const withUndone = (saves: readonly Save[], partKey: string): Save[] =>
     return withParts(save, (part) => {
       if (part.after === partKey) return [];
       if (part.key !== partKey) return part;
-      return isRefused || isFresh(part) ? [] : { ...part, isUndone: true };
+      return isRefused || isNeverSent(part) ? [] : { ...part, isUndone: true };
     });
   });
 
@@ -54,7 +54,8 @@ export const withUndone = (saves: readonly Save[], partKey: string): Save[] =>
  * stays in the queue, to be deleted there.
  */
 export function withoutRecord(saves: readonly Save[], made: Save): Save[] {
-  const isUnsent = made.refused !== undefined || made.parts.some((part) => isCreate(part) && isFresh(part));
+  const isUnsent =
+    made.refused !== undefined || made.parts.some((part) => isCreate(part) && isNeverSent(part));
   return saves.flatMap((save) => {
     if (!isOfRecord(made.id)(save)) return [save];
     if (isUnsent || save !== made) return [];

@@ -92,7 +92,7 @@ export interface Sent extends Readonly<FormOutcome> {
   /** Part of the save hasn't reached the backend yet. It is stored on the phone and sent automatically. */
   isWaiting: boolean;
   /** The user was asked about a duplicate and has withdrawn the save. */
-  isTakenBack?: boolean;
+  isWithdrawn?: boolean;
 }
 
 /**
@@ -171,7 +171,7 @@ export async function storeAndSend(
   // After a first attempt without an answer, the customer would be found as its own duplicate.
   const open = unanswered.has(saves[0]!.key) ? [] : duplicateChecks;
   const remainingMs = open.length === 0 ? left : await checkDuplicates(store, saves[0]!, open, left);
-  if (remainingMs === null) return [{ isWaiting: false, failures: [], isTakenBack: true }];
+  if (remainingMs === null) return [{ isWaiting: false, failures: [], isWithdrawn: true }];
   const sent = await deliver(store, saves, problem ? Infinity : remainingMs);
   for (const { parts } of newSaves) unanswered.delete(parts[0]!.key);
   if (!problem) return sent;
@@ -194,7 +194,11 @@ export async function sendAgain(
   { behind, reportsRefusal = true }: { behind?: NewSave; reportsRefusal?: boolean } = {},
 ): Promise<Pick<Sent, 'isWaiting' | 'failures'>> {
   const added = behind && behind.parts.length > 0 ? await store.add([behind]) : [];
-  await store.takeIn(saveKey, (save, taken) => ({ ...work(save, taken), refused: undefined }), isTaken);
+  await store.correctRefused(
+    saveKey,
+    (save, taken) => ({ ...work(save, taken), refused: undefined }),
+    isTaken,
+  );
   const saves = reportsRefusal ? await store.listStrict(({ key }) => key === saveKey) : [];
   const sent = await deliver(store, [...saves, ...added], undefined, saveKey);
   for (const { refusal } of sent) if (refusal) throw refusal;

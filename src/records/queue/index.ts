@@ -6,7 +6,7 @@ export { mayComeFrom, withUnsentSaves } from './besideAnswers';
 export { conflictingValues } from './conflicts';
 export { isOfRecord } from './decisions';
 export { type DuplicateCheck, FORM_WAIT_MS, sendAgain, type Sent, storeAndSend } from './forms';
-export { isFresh } from './fresh';
+export { isNeverSent } from './neverSent';
 export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
 export {

@@ -9,7 +9,7 @@ import { refuseSealedText, SealedTextError } from '@/records/base/sealedText';
 
 import { type Conflict, findConflict, hasWaited } from './conflicts';
 import { isOfRecord, without } from './decisions';
-import { takeFresh } from './fresh';
+import { takeFirstAttempt } from './neverSent';
 import { isCreate, isKnown, kindOf, StaysHereError } from './parts';
 import { followIds, inRecordTurn, presentId, recordIdsRead } from './recordIds';
 import { endRun, noteArrival, noteRefusal } from './runs';
@@ -84,7 +84,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     if (!(await isNetLoggedIn()) || (await currentAccount()) !== account) throw new SomebodyElseError();
   };
   const { send, undo, comparison } = kindOf(part);
-  const mayBeDone = !takeFresh(part);
+  const mayBeDone = !takeFirstAttempt(part);
   try {
     await check();
     refuseSealedText(part.data);
@@ -101,7 +101,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     // If the phone was full when the answer came, the queue still has the save of a record that was created.
     const isMade = undo !== undefined && known !== part.key;
     const made = part.isUndone ? await undo?.(context) : isMade ? known : await send(context);
-    if (comparison) await store.noteGiven(id, part);
+    if (comparison) await store.noteAccepted(id, part);
     await store.finish(save, part, made);
     noteArrival();
     if (isCreate(part)) areIdsOld = true;

@@ -2,9 +2,9 @@ import { currentAccount, isOwn } from '@/core/session/account';
 import { markListsChanged } from '@/records/base/answers/networkListCache';
 import { decryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 
-import { withGiven, withKnown } from './conflicts';
+import { withAccepted, withKnownValues } from './conflicts';
 import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
-import { noteFresh } from './fresh';
+import { markNeverSent } from './neverSent';
 import { isCreate, kindOf, makesRecord, partStaysHere } from './parts';
 import { type IdPair, recordIdsRead, registerIdFollower, storeWithIds, withPresentIds } from './recordIds';
 import { type Body, isSamePart, type Part, type Save } from './saves';
@@ -64,7 +64,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
   registerIdFollower(() => change((saves) => withPresentIds(saves, 'id')));
 
   const asSave = (save: NewSave, account: string): Save => {
-    noteFresh(save.parts);
+    markNeverSent(save.parts);
     return { ...save, key: save.parts[0]!.key, account, tries: 0 };
   };
 
@@ -132,7 +132,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       await change((before) => {
         // Must happen within the change: the answer to an earlier change of the same field is then either known
         // already, or finds these saves in the queue.
-        saves = saves.map((save) => withKnown(save, before));
+        saves = saves.map((save) => withKnownValues(save, before));
         return [...before, ...saves];
       });
       return saves;
@@ -169,7 +169,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
      * Corrects a refused save, and moves later changes of the same thing into it. Otherwise, a value typed
      * before the correction would be sent after it and undo it.
      */
-    takeIn: (
+    correctRefused: (
       saveKey: string,
       work: (save: Save, taken: readonly Part[]) => Save,
       isTaken: (part: Part) => boolean,
@@ -180,7 +180,7 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         const isBehind = (save: Save) => save !== own && !isRefused(save) && isOfRecord(own.id)(save);
         const taken = saves.filter(isBehind).flatMap((save) => decryptWaiting(save).parts.filter(isTaken));
         return saves.flatMap((save) => {
-          if (save === own) return [withKnown(work(decryptWaiting(own), taken), saves)];
+          if (save === own) return [withKnownValues(work(decryptWaiting(own), taken), saves)];
           return isBehind(save) ? withParts(save, (part) => (isTaken(part) ? [] : part)) : [save];
         });
       }),
@@ -220,10 +220,10 @@ export function saveStore({ tag, ...options }: StoreOptions) {
      * Updates the other waiting changes of a record after the backend has accepted one. Call this before that
      * one leaves the queue.
      */
-    noteGiven: (id: string, given: Part): Promise<void> =>
+    noteAccepted: (id: string, given: Part): Promise<void> =>
       change((saves) =>
         saves.flatMap((save) =>
-          isOfRecord(id)(save) ? withParts(save, (part) => withGiven(part, given)) : [save],
+          isOfRecord(id)(save) ? withParts(save, (part) => withAccepted(part, given)) : [save],
         ),
       ),
 
@@ -231,7 +231,11 @@ export function saveStore({ tag, ...options }: StoreOptions) {
      * Moves waiting visits to another customer, for merges. They are put last, because that customer may have
      * to be created first.
      */
-    handOver: (fromId: string, toId: string, isHanded: (part: Part, save: Save) => boolean): Promise<void> =>
+    moveWaiting: (
+      fromId: string,
+      toId: string,
+      isHanded: (part: Part, save: Save) => boolean,
+    ): Promise<void> =>
       change((saves) => {
         const isFrom = isOfRecord(fromId);
         const handed = saves.filter(isFrom).flatMap((save) => {

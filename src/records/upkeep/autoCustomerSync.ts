@@ -30,7 +30,7 @@ export interface SyncResult {
  * Calls `read` when the data on a screen may be outdated: after a run has sent something, or when the backend
  * answers a request that the screen didn't wait for. Returns a function that ends this.
  */
-export function onReplayed(read: () => unknown): () => void {
+export function onDataOutdated(read: () => unknown): () => void {
   const endings = [onSent(() => void read()), onLateAnswer(read)];
   return () => endings.forEach((end) => end());
 }

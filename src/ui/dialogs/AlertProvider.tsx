@@ -8,7 +8,7 @@ import { Touchable } from '../basics/Touchable';
 import { CardFrame } from '../overlay/CardFrame';
 import { Overlay } from '../overlay/Overlay';
 import type { OverlayMotion } from '../overlay/OverlayLayer';
-import { ALERT_FADE_MS, AlertDesk, type OpenAlert } from './AlertDesk';
+import { ALERT_FADE_MS, AlertController, type OpenAlert } from './AlertController';
 import { MessageText } from './MessageText';
 import { onStandingNotice } from './standingNotice';
 import type { AlertConfig, AlertType } from './types';
@@ -37,7 +37,7 @@ export function useAlert(): AlertOperations {
 
 export function AlertProvider({ children }: { children: ReactNode }) {
   const [alert, setAlert] = useState<OpenAlert | null>(null);
-  const [desk] = useState(() => new AlertDesk(setAlert));
+  const [desk] = useState(() => new AlertController(setAlert));
   const [operations] = useState(() => alertOperations(desk));
 
   useEffect(() => desk.close, [desk]);
@@ -55,7 +55,7 @@ export function AlertProvider({ children }: { children: ReactNode }) {
   );
 }
 
-function alertOperations({ ask }: AlertDesk): AlertOperations {
+function alertOperations({ ask }: AlertController): AlertOperations {
   const message = (type: AlertType) => (title: string, text?: string) => ask({ type, title, message: text });
   return {
     showAlert: ask,

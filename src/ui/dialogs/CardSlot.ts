@@ -23,7 +23,7 @@ export class CardSlot<Item> {
   }
 
   /** Fades the card out, then calls `then`. */
-  letGo(then: () => void): void {
+  fadeOut(then: () => void): void {
     this.item = null;
     this.fading = true;
     this.draw(null);

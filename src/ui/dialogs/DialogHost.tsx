@@ -8,7 +8,7 @@ import { CardFrame } from '../overlay/CardFrame';
 import { Overlay } from '../overlay/Overlay';
 import { LayerView } from '../overlay/OverlayHost';
 import type { OverlayMotion } from '../overlay/OverlayLayer';
-import { DIALOG_FADE_MS, DialogDesk } from './DialogDesk';
+import { DIALOG_FADE_MS, DialogController } from './DialogController';
 import { registerDialogListener } from './emitDialog';
 import { MessageText } from './MessageText';
 import type { DialogButton, DialogRequest } from './types';
@@ -19,7 +19,7 @@ const DEFAULT_BUTTONS: DialogButton[] = [{ text: '确定', style: 'default' }];
 /** Shows the app's dialogs and the alerts of `useAlert`. Mount it once, above sheets and toasts. */
 export function DialogHost() {
   const [request, setRequest] = useState<DialogRequest | null>(null);
-  const [desk] = useState(() => new DialogDesk(setRequest));
+  const [desk] = useState(() => new DialogController(setRequest));
 
   useEffect(() => {
     registerDialogListener(desk.accept);

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 
 import { shownAlerts } from '@/platform/systemAlert/index.node';
 
-import { AlertDesk, type OpenAlert } from './AlertDesk';
-import { DialogDesk } from './DialogDesk';
+import { AlertController, type OpenAlert } from './AlertController';
+import { DialogController } from './DialogController';
 import {
   type DialogRequest,
   emitDialog,
@@ -24,12 +24,12 @@ afterEach(() => {
 describe('the dialog on screen', () => {
   let card: DialogRequest | null;
   let calls: string[];
-  let desk: DialogDesk;
+  let desk: DialogController;
 
   beforeEach(() => {
     card = null;
     calls = [];
-    desk = new DialogDesk((request) => (card = request));
+    desk = new DialogController((request) => (card = request));
     registerDialogListener(desk.accept);
   });
 
@@ -125,7 +125,7 @@ describe('an alert that returns an answer', () => {
   it("returns false when another alert replaces it, else the user's choice after it has closed", async () => {
     let card: OpenAlert | null = null;
     const answers: string[] = [];
-    const desk = new AlertDesk((alert) => (card = alert));
+    const desk = new AlertController((alert) => (card = alert));
     const ask = (title: string) => void desk.ask({ title }).then((yes) => answers.push(`${title} ${yes}`));
 
     ask('first');
@@ -144,10 +144,10 @@ describe('an alert that returns an answer', () => {
 
   it("gives way to a standing notice, and isn't shown while that is open", async () => {
     let notice: DialogRequest | null = null;
-    const dialogs = new DialogDesk((request) => (notice = request));
+    const dialogs = new DialogController((request) => (notice = request));
     registerDialogListener(dialogs.accept);
     let card: OpenAlert | null = null;
-    const desk = new AlertDesk((alert) => (card = alert));
+    const desk = new AlertController((alert) => (card = alert));
     const stop = onStandingNotice(desk.giveWay);
     const open = desk.ask({ title: 'leave?' });
     showStandingNotice('disabled', '');

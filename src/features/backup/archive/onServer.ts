@@ -2,7 +2,7 @@ import { apiFetch, BASE, deviceHeaders } from '@/core/backend/apiClient';
 import { readEnvelope } from '@/core/backend/envelope';
 import type { PickedFile } from '@/platform/documentPicker/types';
 import { downloadFile, uploadFiles } from '@/platform/transfer';
-import { bearer } from '@/records/files/filePosts';
+import { tokenHeader } from '@/records/files/filePosts';
 
 /** Transfers photos from and to the backend. Errors have a message for the user. */
 
@@ -25,7 +25,7 @@ export async function countServerPhotos(): Promise<number | null> {
 export async function downloadPhotoArchive(uri: string): Promise<void> {
   const path = `${PHOTOS}/export`;
   const download = async () => {
-    const headers = { ...(await deviceHeaders()), ...(await bearer()) };
+    const headers = { ...(await deviceHeaders()), ...(await tokenHeader()) };
     return (await downloadFile(BASE + path, uri, { headers }).result)?.status ?? 0;
   };
   if (isGood(await download())) return;
@@ -49,7 +49,9 @@ export async function uploadPhotos(
     fileName: name || 'photo.jpg',
     type: type || 'image/jpeg',
   }));
-  const { status, body } = await uploadFiles(`${BASE}${PHOTOS}/import`, parts, { headers: await bearer() });
+  const { status, body } = await uploadFiles(`${BASE}${PHOTOS}/import`, parts, {
+    headers: await tokenHeader(),
+  });
   const answer = { ok: isGood(status), status, json: async () => JSON.parse(body) as unknown };
   const { code, msg, data } = await readEnvelope<{ uploaded?: number; relinked?: unknown }>(answer);
   if (!answer.ok || code !== 200) throw refusal(status, msg);

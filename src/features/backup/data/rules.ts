@@ -1,5 +1,5 @@
 import { type Fields, hasValue } from '@/records/base/fields';
-import { joinedByField } from '@/records/base/fieldTimes';
+import { mergedByField } from '@/records/base/fieldTimes';
 import { isEncrypted } from '@/records/base/piiCrypto';
 import { stampOf } from '@/records/base/times';
 
@@ -72,7 +72,7 @@ export const newerWins =
     for (const record of incoming) {
       const present = records.get(keyOf(record));
       const isNewer = !present || changedAt(record, otherwise) > changedAt(present, otherwise);
-      const next = present ? joinedByField(present, record, isNewer) : record;
+      const next = present ? mergedByField(present, record, isNewer) : record;
       if (next === present) continue;
       if (present) updated++;
       else added++;

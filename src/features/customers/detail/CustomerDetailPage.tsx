@@ -7,7 +7,7 @@ import { useNetBack, useSafeRouter, useSafeSearchParams } from '@/core/navigatio
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { opensOnlyInForm } from '@/records/customers';
 import { isSynced } from '@/records/reminders';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   Banner,
   BusyCover,
@@ -55,7 +55,7 @@ function DetailOfCustomer({ params }: { params: Partial<DetailParams> }) {
     else await detail.load();
   };
   useOnFocus(() => void open());
-  useOnReplayed(detail.load);
+  useOnDataOutdated(detail.load);
 
   const isRestricted = String(params.restricted) === '1';
   const hasContract = isUnderContract(customer?.status ?? '');

@@ -5,7 +5,7 @@ import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { DEFAULT_WARNING_CONFIG, loadWarningConfig } from '@/features/reminders';
 import { StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   type ChipOption,
   ChipRow,
@@ -73,7 +73,7 @@ export function ExpiringCustomers() {
   const router = useSafeRouter();
   const back = useNetBack('/');
   const { data, running, hasFailed, reload, refresh } = useFocusLoad(loadExpiring, showFailure);
-  useOnReplayed(reload);
+  useOnDataOutdated(reload);
   const entries = data?.entries ?? null;
   const warning = useFocusLoad(loadWarningConfigFromStore, (error) =>
     console.error('加载预警配置失败:', error),

@@ -13,7 +13,7 @@ import {
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { resolvePhotoUri } from '@/records/photos';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import { BusyCover, EmptyState, Loading, SaveBar, Screen, ScreenHeader, space, useAlert } from '@/ui';
 
 import { FormContext } from './FormContext';
@@ -131,8 +131,8 @@ function useSession(params: Partial<FormParams>, view: FormView): FormSession {
       }),
   );
   useEffect(() => void session.load(), [session]);
-  useOnReplayed(session.refresh);
-  useSignInTakeover(() => void session.keep());
+  useOnDataOutdated(session.refresh);
+  useSignInTakeover(() => void session.keepEntries());
   useInterruption(session);
   return session;
 }

@@ -49,18 +49,23 @@ export class FormCustomer {
    * Whether a draft keeps its visit date: a note belongs to its day, and so does the photo of a first visit.
    * Any other draft can be finished on any day.
    */
-  get isDated(): boolean {
+  get hasOwnDate(): boolean {
     const { fields, edited, changes } = this;
     const isFirst = !edited || (edited.isNew && !edited.isVisited);
     const hasPhoto = isFirst && fileChanges(changes).sitePhotos.added.length > 0;
-    return isNewNote(changes) || hasPhoto || fields.isDayChosen || edited?.isDated === true;
+    return isNewNote(changes) || hasPhoto || fields.isDayChosen || edited?.hasOwnDate === true;
   }
 
   /** Saves the form as a draft, or throws. */
   async keepDraft(): Promise<void> {
     await this.mergeEarlierDraft();
-    const { changes, isDated, origin } = this;
-    await saveCustomerFormDraft({ ...changes, isDated, origin, suggested: this.fields.suggested });
+    const { changes, hasOwnDate, origin } = this;
+    await saveCustomerFormDraft({
+      ...changes,
+      hasOwnDate: hasOwnDate,
+      origin,
+      suggested: this.fields.suggested,
+    });
   }
 
   /** Merges in the draft that this customer already has, since there can be only one. */
@@ -70,9 +75,9 @@ export class FormCustomer {
     if (!earlier) return;
     // What a lead or a photo has brought stays, as if it had been entered.
     if (!edited) fields.baseline = newCustomerForm();
-    const { isDated, changes: later } = this;
+    const { hasOwnDate, changes: later } = this;
     this.fill({ ...earlier, origin: { ...earlier.origin, ...definedFields(this.origin) } });
-    if (!isDated) fields.fill({ visitDate: earlier.form.visitDate });
+    if (!hasOwnDate) fields.fill({ visitDate: earlier.form.visitDate });
     // A note about another visit is added to that of the earlier draft instead of replacing it.
     const both = [{ ...earlier, baseline: earlier.edited.stored }, later];
     if (!both.every(isNewNote)) return;

@@ -89,7 +89,7 @@ export class FormSession extends Watched<FormState> {
         this.fields.fill(startOf(before));
         this.customer.origin = { photoRecordId: before.photoRecordId };
       },
-      isDated: () => this.customer.isDated,
+      hasOwnDate: () => this.customer.hasOwnDate,
       restored: copyToCache,
       // Added like album photos: the phone may no longer be where the photo was taken.
       add: (picked) => addPhotos(this.fields, Promise.resolve(picked), true),
@@ -183,7 +183,7 @@ export class FormSession extends Watched<FormState> {
    * Called when something else replaces the screen, such as the sign-in after a session has ended. Saves the
    * entries as a draft; entries without a name are restored when the form is next opened.
    */
-  readonly keep = async (): Promise<void> => {
+  readonly keepEntries = async (): Promise<void> => {
     this.isTaken = true;
     if (this.phase !== 'ready' || !this.isUnsaved) return;
     if (!isNamed(this.fields.current())) return this.interruption.keep();
@@ -218,7 +218,7 @@ export class FormSession extends Watched<FormState> {
       void this.screen.alert.showError('错误', message);
     } finally {
       if (this.phase === phase) this.change({ phase: 'ready' });
-      if (this.isTaken) void this.keep();
+      if (this.isTaken) void this.keepEntries();
       else if (this.isAway) void this.interrupt();
     }
   }

@@ -80,7 +80,7 @@ interface KeepingForm<Params> {
   /** Called with the kept parameters when the form was opened without the photo that it had before. */
   reopen(params: Params): void;
   /** Whether the form has a note or photo of a visit, which belongs to the day on which it was entered. */
-  isDated(): boolean;
+  hasOwnDate(): boolean;
   /** Returns the address to use for a site photo that was kept. */
   restored(file: string): Promise<string>;
   /** Adds site photos as if they had just been taken. */
@@ -192,7 +192,7 @@ export class Interruption<Params> {
           console.warn('[Interruption] picture is gone:', error),
         );
       if (kept.isDayChosen && !('visitDate' in newer)) fields.change({ visitDate });
-      else if (this.form.isDated()) fields.fill({ visitDate });
+      else if (this.form.hasOwnDate()) fields.fill({ visitDate });
       const filled = changedFields(fields.current(), before);
       isFilled = Object.keys(filled).length > 0;
       if (!isFilled) return;

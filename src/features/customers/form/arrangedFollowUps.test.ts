@@ -5,7 +5,7 @@ import { todayKey, todayKeyPlus } from '@/core/lib/dateKeys';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
 import { companyForTests, signInOnPhone } from '@/core/testing';
-import { reminderDesk } from '@/features/reminders/appointments/reminderDesk';
+import { createReminderScreen } from '@/features/reminders/appointments/createReminderScreen';
 import { calendarBook } from '@/platform/calendar/index.node';
 import {
   addLocalCustomer,
@@ -125,7 +125,7 @@ it.each(editions)(
     await edit(id, { followUpTime: '14:00' });
     expect(await stateOf(id)).toEqual(['open', 14]);
     at(10);
-    const desk = reminderDesk();
+    const desk = createReminderScreen();
     await desk.handleFocus();
     await desk.actions.handleMarkComplete(`offline_${id}`);
     expect(await stateOf(id)).toEqual(['settled']);

@@ -155,7 +155,7 @@ it("restores a form begun from a photo, but not in another photo's form or after
 
 it.each<[string, (form: Form) => Promise<unknown>]>([
   ['has returned to it', ({ session }) => session.resume()],
-  ['was signed out, which saved it as a draft', ({ session }) => session.keep()],
+  ['was signed out, which saved it as a draft', ({ session }) => session.keepEntries()],
 ])("an interrupted form isn't restored if its user %s", async (_, act) => {
   const form = await first.open();
   form.fields.change(COMPLETE);
@@ -179,7 +179,7 @@ it('restores the follow-up suggested by a status that was then changed back', as
 it('keeps the notes and photos of an unnamed customer when the session ends', async () => {
   const { session, fields } = await first.open();
   fields.change({ content: '变压器在后院', sitePhotos: [await first.picture('door.jpg')] });
-  await session.keep();
+  await session.keepEntries();
   const again = await first.open();
   expect(again.fields.entered).toMatchObject({ content: '变压器在后院', sitePhotos: [expect.any(String)] });
 });

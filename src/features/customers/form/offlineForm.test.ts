@@ -859,12 +859,12 @@ describe('a draft', () => {
 
   it('keeps what was typed when the screen closes, even during a failing save', async () => {
     const opened = openFormForTests();
-    await opened.session.keep();
+    await opened.session.keepEntries();
     expect(await readLocalCustomersRaw()).toEqual([]);
 
     const typed = openFormForTests();
     typed.fields.change(COMPLETE);
-    await typed.session.keep();
+    await typed.session.keepEntries();
     expect(await only()).toMatchObject({ shop_sign_name: '天山酒店', isDraft: true });
 
     // While a save is running, a draft is kept only if the save fails.
@@ -873,7 +873,7 @@ describe('a draft', () => {
     let failures = 1;
     keyValueFaults.fail = (action, key) => action === 'set' && key === 'local_customers' && failures-- > 0;
     const saving = saved.session.save();
-    await saved.session.keep();
+    await saved.session.keepEntries();
     await saving;
     expect(saved.told).toEqual([expect.stringMatching(/^错误：/)]);
     await expect.poll(async () => (await readLocalCustomersRaw()).length).toBe(2);

@@ -41,7 +41,7 @@ export interface EditedCustomer {
   /** Visit history, which the form shows in place of a missing remark. */
   history: string;
   /** The draft has its own visit date. */
-  isDated: boolean;
+  hasOwnDate: boolean;
   createdBy: string;
   /** Time of the last change in epoch milliseconds; the current time while a change waits to be uploaded. */
   changedAt: number;
@@ -172,7 +172,7 @@ function contentsFromDraft(draft: Customer, now: FormChanges, edited: EditedCust
       isDraft: true,
       draftOf: draft.draft_of || null,
       stored: fields.baseline,
-      isDated: saved.more?.visitDate !== undefined,
+      hasOwnDate: saved.more?.visitDate !== undefined,
     },
   };
 }
@@ -232,7 +232,7 @@ export async function loadCustomerData(id: string): Promise<OpenedCustomer | nul
     stored: form,
     known: now,
     history,
-    isDated: false,
+    hasOwnDate: false,
     createdBy: trimmedText(record.created_by || record.createdBy),
     changedAt: customer?._pendingSync ? Date.now() : timeOf(customer?.updatedAt || customer?.updated_at),
     calendarEventId: trimmedText(record.calendar_event_id),

@@ -5,7 +5,7 @@ import { SCREEN_TIMEOUT_MS } from '@/core/backend/apiClient';
 import { delay } from '@/core/lib/async';
 import { setAppMode } from '@/core/session/connectionMode';
 import { resetMemoryCaches } from '@/core/storage/memoryCaches';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { onDataOutdated } from '@/records/upkeep/autoCustomerSync';
 import { companyForTests, eventually, signInOnPhone } from '@/core/testing';
 import { keyValue } from '@/platform/keyValue';
 import { storedEntries } from '@/platform/keyValue/index.node';
@@ -122,7 +122,7 @@ describe('in the offline edition', () => {
       const begun = new Promise<void>((resolve) => {
         list.subscribe(() => list.current().isSearching && resolve());
       });
-      const search = filter.keyword ? list.search(filter.keyword) : list.narrow(filter);
+      const search = filter.keyword ? list.search(filter.keyword) : list.applyFilter(filter);
       await begun;
       expect(list.current().pages).toBe(1);
       const all = list.allMatchingIds();
@@ -199,9 +199,9 @@ describe('in the offline edition', () => {
   it('keeps a filter chosen while the list is reloading', async () => {
     await fill(2);
     const list = await opened();
-    await list.narrow({ status: '有意向' });
+    await list.applyFilter({ status: '有意向' });
     const focus = list.handleFocus();
-    await list.narrow({ status: '待跟进' });
+    await list.applyFilter({ status: '待跟进' });
     await focus;
     expect(list.current().filter.status).toBe('待跟进');
   });
@@ -217,7 +217,7 @@ describe('in the offline edition', () => {
   it('saves the filter with search and creator, and restores it when opened again', async () => {
     await fill(4);
     const list = await opened();
-    await list.narrow({
+    await list.applyFilter({
       status: '有意向',
       time: '自定义',
       customStartDate: '2020-01-01',
@@ -244,7 +244,7 @@ describe('in the offline edition', () => {
       customStartDate: '2020-01-01',
     });
     expect(names(again)).toEqual(['客户3']);
-    await again.narrow({ status: '' });
+    await again.applyFilter({ status: '' });
     await list.handleFocus();
     expect(list.current().filter.status).toBe('有意向');
   });
@@ -281,8 +281,8 @@ describe('in the offline edition', () => {
     const [first] = await fill(2);
     await addLocalVisit(first!.id, { visitType: '实地拜访', content: '领导不在，改天再来' });
     const list = await opened();
-    list.narrowByNote('领');
-    list.narrowByNote('领导');
+    list.filterByNote('领');
+    list.filterByNote('领导');
     expect(list.current()).toMatchObject({ filter: { visitNote: '领导' }, total: 2 });
     await eventually(() => expect(names(list)).toEqual(['客户0']));
   });
@@ -298,9 +298,9 @@ describe('with the backend', () => {
   it('shows only the result of the latest load', async () => {
     const list = await opened();
     const release = company.faults.hold(({ query }) => query.status === '有意向');
-    const slow = list.narrow({ status: '有意向' });
+    const slow = list.applyFilter({ status: '有意向' });
     await eventually(() => expect(list.current().loading).toBe('filter'));
-    await list.narrow({ status: '' });
+    await list.applyFilter({ status: '' });
     const { total } = list.current();
     release();
     await slow;
@@ -331,7 +331,7 @@ describe('with the backend', () => {
     const release = company.faults.hold('POST /api/v1/customer-timeline/batch-by-customers');
     const list = new CustomerList();
     // On a busy machine, the visits may come later than the first load.
-    onTestFinished(onReplayed(() => list.refresh('quiet')));
+    onTestFinished(onDataOutdated(() => list.refresh('quiet')));
     void list.handleFocus();
     await eventually(() => expect(list.current().isLoaded).toBe(true));
     const withNote = () => list.current().rows.filter((row) => row.last_visit_content).length;
@@ -349,7 +349,7 @@ describe('with the backend', () => {
     const note = () =>
       list.current().rows.forEach((row) => row.last_visit_at === null && unvisited.add(row.id));
     onTestFinished(list.subscribe(note));
-    onTestFinished(onReplayed(() => list.refresh('quiet')));
+    onTestFinished(onDataOutdated(() => list.refresh('quiet')));
     release();
     await eventually(() => expect(withNote()).toBeGreaterThan(0));
     // In the meantime, no visited customer was shown as unvisited.
@@ -366,13 +366,13 @@ describe('with the backend', () => {
     const release = company.faults.hold(isGroup('second'));
     company.faults.refuse(isGroup('second'), 2);
     const list = await opened();
-    onTestFinished(onReplayed(() => list.refresh('quiet')));
+    onTestFinished(onDataOutdated(() => list.refresh('quiet')));
     const known = () => list.current().rows.map(({ last_visit_at }) => last_visit_at);
     await eventually(() => expect(known()).toEqual(Array(20).fill(null)));
     await list.loadCustomerPage(7);
     expect(known()).toEqual(Array(20).fill(undefined));
     expect(list.current()).toMatchObject({ isReadingVisits: true, isWhole: true });
-    await list.narrow({ visitCount: '0' });
+    await list.applyFilter({ visitCount: '0' });
     expect(list.current().total).toBe(100);
 
     // The connection breaks: visits already read still count, and a group that fails once is requested again.
@@ -430,7 +430,7 @@ describe('with the backend', () => {
     company.faults.answer('GET /api/v1/customers', 500);
     await list.refresh();
     expect(list.current()).toMatchObject({ rows, isWhole: false });
-    await list.narrow({ status: '有意向' });
+    await list.applyFilter({ status: '有意向' });
     expect(list.current().rows.map(({ status }) => status)).toContain('有意向');
     expect(list.current().rows.every(({ status }) => status === '有意向')).toBe(true);
   });
@@ -438,13 +438,13 @@ describe('with the backend', () => {
   it("opened from a statistics figure, shows all counted customers and keeps the tab's filter", async () => {
     await writeCreatorFilter({ ...emptyFilter(), scope: 'self' });
     const tab = await opened();
-    await tab.narrow({ status: '有意向' });
+    await tab.applyFilter({ status: '有意向' });
     const { total } = tab.current();
     await handOverFilter({ filter_status: '有意向' });
     const list = new CustomerList(true);
     await list.handleFocus();
     expect(list.current().total).toBeGreaterThan(total);
-    await list.narrow({ status: '', keyword: '店' });
+    await list.applyFilter({ status: '', keyword: '店' });
     const rest = names(list);
     await list.handleFocus();
     expect(names(list)).toEqual(rest);

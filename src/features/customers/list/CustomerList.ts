@@ -51,7 +51,7 @@ interface CustomerListState {
   page: number;
   pages: number;
   /** Counts how often the rows were replaced by others. Each time, the list scrolls to its top. */
-  turns: number;
+  rowsVersion: number;
   /** Null while nothing is being loaded. */
   loading: LoadKind | null;
   /** A search is still running, so there may be more rows and pages. */
@@ -77,8 +77,8 @@ export class CustomerList extends Watched<CustomerListState> {
   private matching: readonly Customer[] = [];
   private readonly steady = new SteadyOrder<Customer>();
   readonly noteTouch = this.steady.noteTouch;
-  private complete: ListedCustomers['complete'];
-  private rest: ListedCustomers['rest'];
+  private complete: ListedCustomers['decrypt'];
+  private rest: ListedCustomers['remainingVisits'];
   /** The page that was asked for last. */
   private wanted = 1;
   readonly people = new PagePeople(
@@ -96,7 +96,7 @@ export class CustomerList extends Watched<CustomerListState> {
       total: 0,
       page: 1,
       pages: 1,
-      turns: 0,
+      rowsVersion: 0,
       loading: null,
       isSearching: false,
       isLoaded: false,
@@ -167,7 +167,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private async followPeople(): Promise<void> {
     await this.people.loaded();
     // A load in progress will show the customers of the selected people.
-    if ((await this.people.follow()) && !this.isLoading) await this.refresh('quiet');
+    if ((await this.people.refresh()) && !this.isLoading) await this.refresh('quiet');
   }
 
   private setValues(changes: Partial<CustomerFilter>): void {
@@ -178,7 +178,7 @@ export class CustomerList extends Watched<CustomerListState> {
     }
   }
 
-  readonly narrow = (changes: Partial<CustomerFilter>): Promise<void> => {
+  readonly applyFilter = (changes: Partial<CustomerFilter>): Promise<void> => {
     clearTimeout(this.noteTimer);
     this.setValues(changes);
     return this.loadCustomerPage(1, 'filter');
@@ -190,7 +190,7 @@ export class CustomerList extends Watched<CustomerListState> {
   };
 
   /** Filters by a visit note while it is being typed. */
-  readonly narrowByNote = (visitNote: string): void => {
+  readonly filterByNote = (visitNote: string): void => {
     clearTimeout(this.noteTimer);
     this.setValues({ visitNote });
     this.noteTimer = setTimeout(() => void this.loadCustomerPage(1, 'filter'), NOTE_PAUSE_MS);
@@ -219,7 +219,7 @@ export class CustomerList extends Watched<CustomerListState> {
   readonly loadCustomerPage = async (page: number, kind: LoadKind = 'page'): Promise<void> => {
     const isNewest = this.loads.start();
     const isForced = kind === 'pull' || kind === 'changed';
-    const turns = this.current().turns + (kind === 'page' || kind === 'filter' ? 1 : 0);
+    const turns = this.current().rowsVersion + (kind === 'page' || kind === 'filter' ? 1 : 0);
     this.wanted = page;
     if (kind !== 'quiet') this.steady.release();
     // On a complete list that is being touched, cached rows would only add a banner that pushes the cards down.
@@ -290,7 +290,13 @@ export class CustomerList extends Watched<CustomerListState> {
       // Once the page is full, only the count would change, and that isn't shown yet.
       if (rows.length === shown) return true;
       shown = rows.length;
-      this.present(soFar, rows, list, { page: 1, pages: 1, turns, isSearching: true, loading: null });
+      this.present(soFar, rows, list, {
+        page: 1,
+        pages: 1,
+        rowsVersion: turns,
+        isSearching: true,
+        loading: null,
+      });
       return true;
     });
     if (found && isNewest()) this.showPage(found, list, wanted, turns);
@@ -321,26 +327,31 @@ export class CustomerList extends Watched<CustomerListState> {
     const pages = Math.max(1, Math.ceil(matching.length / PAGE_SIZE));
     const page = Math.min(wanted, pages);
     this.wanted = page;
-    this.present(matching, pageOf(matching, page), list, { page, pages, turns, isSearching: false });
+    this.present(matching, pageOf(matching, page), list, {
+      page,
+      pages,
+      rowsVersion: turns,
+      isSearching: false,
+    });
     if (!this.current().isFromStatistics) void savePage(page);
   }
 
   private present(
     matching: readonly Customer[],
     customers: readonly Customer[],
-    { complete, areVisitsKnownOf, rest, isWhole, isOwn = false }: ListedCustomers,
+    { decrypt, areVisitsKnownOf, remainingVisits, isWhole, isOwn = false }: ListedCustomers,
     {
-      turns,
+      rowsVersion,
       ...state
-    }: Pick<CustomerListState, 'page' | 'pages' | 'turns' | 'isSearching'> & Partial<CustomerListState>,
+    }: Pick<CustomerListState, 'page' | 'pages' | 'rowsVersion' | 'isSearching'> & Partial<CustomerListState>,
   ): void {
-    const { rows, turns: before } = this.current();
+    const { rows, rowsVersion: before } = this.current();
     this.matching = matching;
-    this.complete = complete;
+    this.complete = decrypt;
     // Visits belong to the customer itself, not to a draft of its changes.
     const areVisitsKnown = ({ id, draft_of }: Customer) => !draft_of && areVisitsKnownOf(id);
     const shown = customers.map((customer) =>
-      cardItemFrom(complete?.(customer) ?? customer, areVisitsKnown(customer)),
+      cardItemFrom(decrypt?.(customer) ?? customer, areVisitsKnown(customer)),
     );
     const next = keepEqualRows(shown, rows);
     const isSame = next.length === rows.length && next.every((row, index) => row === rows[index]);
@@ -348,14 +359,14 @@ export class CustomerList extends Watched<CustomerListState> {
       ...state,
       rows: isSame ? rows : next,
       total: matching.length,
-      turns: isSame ? before : turns,
+      rowsVersion: isSame ? before : rowsVersion,
       isLoaded: true,
       isWhole,
       isOwn,
-      isReadingVisits: rest !== undefined,
+      isReadingVisits: remainingVisits !== undefined,
       hasFailed: false,
     });
-    this.followVisits(rest);
+    this.followVisits(remainingVisits);
   }
 
   /** Marks the list as incomplete if the remaining visits can't be read. Otherwise it is loaded again. */

@@ -10,7 +10,7 @@ import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { OfflineStatusBar } from '@/records/older/OfflineStatusBar';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   BusyCover,
   BusyPill,
@@ -22,7 +22,7 @@ import {
   space,
   Text,
   useAlert,
-  useRowsByAndBy,
+  useGradualRows,
   useScreenFocus,
 } from '@/ui';
 
@@ -68,9 +68,10 @@ export function CustomerPage() {
   const { showWarning } = useAlert();
   const [list] = useState(() => new CustomerList(place === OVER_TABS));
   const state = useWatched(list);
-  const { filter, rows, total, page, pages, turns, loading, isSearching, isLoaded, isWhole, isOwn } = state;
+  const { filter, rows, total, page, pages, rowsVersion, loading, isSearching, isLoaded, isWhole, isOwn } =
+    state;
   const { isReadingVisits } = state;
-  const drawnRows = useRowsByAndBy(rows, turns, () => Boolean(scrolled.get(place)));
+  const drawnRows = useGradualRows(rows, rowsVersion, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
   const buttons = useListButtons(isFocused, !state.isFromStatistics);
   const { isDeleting, runDelete } = useDeleting();
@@ -105,11 +106,11 @@ export function CustomerPage() {
     return () => clearTimeout(back);
   }, [isFocused, isLoaded]);
   useEffect(() => {
-    if (turns > 0) view.current?.scrollToOffset({ offset: 0, animated: true });
-  }, [turns]);
+    if (rowsVersion > 0) view.current?.scrollToOffset({ offset: 0, animated: true });
+  }, [rowsVersion]);
 
   useEffect(() => list.leave, [list]);
-  useOnReplayed(() => list.refresh('quiet'));
+  useOnDataOutdated(() => list.refresh('quiet'));
 
   useBackButton(batch.handleExitBatchMode, batchMode);
 
@@ -191,7 +192,7 @@ export function CustomerPage() {
               <View style={styles.filters}>
                 <FilterRows
                   filter={filter}
-                  onNarrow={list.narrow}
+                  onNarrow={list.applyFilter}
                   isMoreOpen={isMoreOpen}
                   onToggleMore={() => setMoreOpen(!isMoreOpen)}
                   onAdd={() => router.push('/customer-create')}
@@ -199,11 +200,11 @@ export function CustomerPage() {
                 {isMoreOpen && (
                   <AdvancedFilters
                     filter={filter}
-                    onNarrow={list.narrow}
-                    onNote={list.narrowByNote}
+                    onNarrow={list.applyFilter}
+                    onNote={list.filterByNote}
                     onClear={() => {
                       setMoreOpen(false);
-                      return list.narrow(NO_ADVANCED_FILTER);
+                      return list.applyFilter(NO_ADVANCED_FILTER);
                     }}
                   />
                 )}

@@ -30,21 +30,21 @@ export interface ListedCustomers {
   /** Whether `visits` contains all visits of a customer. */
   areVisitsKnownOf: (customerId: string) => boolean;
   /** Pending while further visits are being read. */
-  rest?: Promise<unknown>;
+  remainingVisits?: Promise<unknown>;
   /** False when the backend hasn't answered, so that its customers are cached or missing. */
   isWhole: boolean;
   /** Nothing from the backend is cached either: there are only changes that wait on this phone. */
   isOwn?: boolean;
   /** Key of the filters that the backend has applied; empty for none. */
-  narrowedBy: string;
+  backendFilterKey: string;
   loadedAt: number;
   /** Milliseconds until the list has to be loaded again, unless something changes on this phone earlier. */
   lifetime: number;
   epoch: number;
   /** Set while the customers aren't decrypted yet: returns a customer with its personal data. */
-  complete?: (customer: Customer) => Customer;
-  /** Like `complete`, but for searches; see `CustomerOutlines`. */
-  glance?: (customer: Customer, least?: number) => Customer;
+  decrypt?: (customer: Customer) => Customer;
+  /** Like `decrypt`, but for searches; see `CustomerOutlines`. */
+  decryptForSearch?: (customer: Customer, least?: number) => Customer;
 }
 
 /** Lifetime of an unfiltered list from the backend. Offline lists don't expire: only this phone edits them. */
@@ -64,13 +64,13 @@ registerMemoryCache(() => {
 
 /** Returns the newest cached list that contains all customers the filters can match, however old it is. */
 export function knownCustomers(filters: NetCustomerFilters | null): ListedCustomers | null {
-  const fitting = narrowed?.narrowedBy === keyOf(filters) ? narrowed : null;
+  const fitting = narrowed?.backendFilterKey === keyOf(filters) ? narrowed : null;
   return fitting && fitting.loadedAt >= (customerListCache?.loadedAt ?? 0) ? fitting : customerListCache;
 }
 
 /** Whether the list is up to date, so that loading it again would change nothing. */
 export const isUpToDate = (list: ListedCustomers, filters: NetCustomerFilters | null): boolean =>
-  list.narrowedBy === keyOf(filters) &&
+  list.backendFilterKey === keyOf(filters) &&
   list.epoch === netListCacheEpoch() &&
   Date.now() - list.loadedAt < list.lifetime;
 
@@ -109,10 +109,10 @@ export async function loadCustomers(
     customers: sortCustomersByActivity(customers),
     visits,
     areVisitsKnownOf: areKnownOf,
-    rest,
+    remainingVisits: rest,
     isWhole: isWhole && (hasAllVisits || rest !== undefined),
     isOwn,
-    narrowedBy: keyOf(filters),
+    backendFilterKey: keyOf(filters),
     loadedAt,
     lifetime: !isNetwork
       ? Infinity
@@ -129,7 +129,7 @@ export async function loadCustomers(
   clearTimeout(early);
   await addFiguresInSteps(customers, found.visits);
   const list = listed(found);
-  const visitsMissing: Partial<ListedCustomers> = { rest: undefined, isWhole: false };
+  const visitsMissing: Partial<ListedCustomers> = { remainingVisits: undefined, isWhole: false };
   found.rest?.catch(() => Object.assign(list, visitsMissing));
   if (filters) narrowed = list;
   else customerListCache = list;
@@ -156,13 +156,13 @@ async function readOutlines(epoch: number): Promise<Outlined | null> {
     customers: sortCustomersByActivity(customers),
     visits,
     areVisitsKnownOf: () => true,
-    narrowedBy: '',
+    backendFilterKey: '',
     loadedAt: Date.now(),
     lifetime: 0,
     isWhole: true,
     epoch,
-    complete: found.complete,
-    glance: found.glance,
+    decrypt: found.decrypt,
+    decryptForSearch: found.decryptForSearch,
   });
   const outlines = { list: listed([]), hasVisits: false };
   const count = async () => {
@@ -197,14 +197,14 @@ const CUSTOMERS_A_STEP = 10;
  * `onFound` receives the matches so far and returns whether to go on; if not, the result is null.
  */
 export async function searchOutlines(
-  { customers, glance = (customer) => customer }: ListedCustomers,
+  { customers, decryptForSearch = (customer) => customer }: ListedCustomers,
   { fits, shortest }: PersonalTest,
   onFound: (found: readonly Customer[]) => boolean,
 ): Promise<Customer[] | null> {
   const breathe = breather();
   const found: Customer[] = [];
   for (const [at, customer] of customers.entries()) {
-    if (fits(customer, glance(customer, shortest))) found.push(customer);
+    if (fits(customer, decryptForSearch(customer, shortest))) found.push(customer);
     if (at % CUSTOMERS_A_STEP === 0 && (await breathe()) && !onFound(found)) return null;
   }
   return found;

@@ -4,7 +4,7 @@ import { SectionList, StyleSheet, View } from 'react-native';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   ChipRow,
   colors,
@@ -54,7 +54,7 @@ function CustomerTimeline({ customerId }: { customerId: string }) {
     () => loadHistory(customerId),
     (error) => console.error('[customer-timeline] load error:', error),
   );
-  useOnReplayed(reload);
+  useOnDataOutdated(reload);
   const customer = data?.customer;
   const passing = (wanted: Filter) =>
     (data?.events ?? []).filter(({ kind }) => wanted === 'all' || kind === wanted);

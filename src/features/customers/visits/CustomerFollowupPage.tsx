@@ -6,7 +6,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams, useSignInTakeover } from '@/core/navigation/safeRouter';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import { SIGNED_WITH_US } from '@/records/vocabulary/vocabularies';
 import {
   Banner,
@@ -197,7 +197,7 @@ function useSession(params: Partial<VisitParams>, view: FormView): VisitSession 
       }),
   );
   useOnFocus(() => void session.load());
-  useOnReplayed(session.load);
+  useOnDataOutdated(session.load);
   useSignInTakeover(() => void session.interrupt());
   useInterruption(session);
   return session;

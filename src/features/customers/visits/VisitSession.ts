@@ -99,7 +99,7 @@ export class VisitSession extends Watched<VisitState> {
         const start = startVisitForm(before);
         this.fields.fill({ visitDate: start.visitDate, ...(this.hasOwnPlace && placeIn(start)) });
       },
-      isDated: () => {
+      hasOwnDate: () => {
         const { content, sitePhotos } = this.fields.current();
         return mode === 'new' && (content.trim() !== '' || sitePhotos.length > 0);
       },

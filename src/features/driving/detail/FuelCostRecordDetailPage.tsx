@@ -7,7 +7,7 @@ import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { askToLeave } from '@/features/customers';
 import { useKeptInput } from '@/features/customers/views';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   colors,
   EmptyState,
@@ -49,7 +49,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
     void detail.loadChanges();
     return detail.loads.stop;
   });
-  useOnReplayed(() => detail.load());
+  useOnDataOutdated(() => detail.load());
   useOnNetworkBack(() => netHistory ?? detail.loadChanges());
   useKeptInput(['edited trip', id], detail, isEditing && record !== null && !isSaving);
 

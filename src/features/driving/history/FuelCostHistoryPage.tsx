@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   ChipRow,
   colors,
@@ -43,7 +43,7 @@ export function FuelCostHistoryPage() {
   const { data, running, reload } = useFocusLoad(loadHistory, (error) =>
     console.error('Load history error:', error),
   );
-  useOnReplayed(reload);
+  useOnDataOutdated(reload);
   const [filter, setFilter] = useState<HistoryFilter>({ action: '', range: '', start: '', end: '' });
   return (
     <Screen>

@@ -12,7 +12,7 @@ import { askToLeave } from '@/features/customers';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { isPageEnabled, useFloatingFilterConfig } from '@/records/people/button/config';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   CardDialog,
   ChipRow,
@@ -67,7 +67,7 @@ export function FuelCostPage() {
 
   const load = () => list.load(() => void entry.presetDriver());
   useOnFocus(() => void load());
-  useOnReplayed(load);
+  useOnDataOutdated(load);
 
   const { shown: people } = useWatched(list.people);
   const trips = people ? tripsInView(records ?? [], days, people, drivers ?? []) : [];

@@ -87,7 +87,7 @@ export class TripList extends Watched<TripListState> {
       this.loadSettings(),
       this.loadDrivers().then(onDrivers),
     ]);
-    void this.people.follow();
+    void this.people.refresh();
     // Totals at default prices would be taken for the company's. If the trips couldn't be read either, the user
     // already knows.
     if (isNewest() && this.wholeLog && !this.current().areSettingsOwn) {

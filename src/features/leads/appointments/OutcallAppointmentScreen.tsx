@@ -10,7 +10,7 @@ import { FailureBanner, LoadFailure, StaleDataBanner } from '@/records/base/answ
 import type { Lead } from '@/records/base/leadTypes';
 import { getLocalAppointments } from '@/records/leads';
 import { presentId } from '@/records/queue';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   Button,
   ChipRow,
@@ -89,7 +89,7 @@ export function OutcallAppointmentScreen() {
     own.reload();
     reminders.reload();
   };
-  useOnReplayed(reminders.reload);
+  useOnDataOutdated(reminders.reload);
   const [filter, setFilter] = useState<AgendaFilter>({ day: '', status: 'all', scope: 'all' });
   const [opened, setOpened] = useState<'menu' | 'day' | null>(null);
   const [form, setForm] = useForm();

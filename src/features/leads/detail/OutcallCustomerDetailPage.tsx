@@ -11,7 +11,7 @@ import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import type { Lead } from '@/records/base/leadTypes';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { deleteLocalOutcallCustomer } from '@/records/leads';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   Banner,
   BusyCover,
@@ -58,7 +58,7 @@ function LeadDetail({ id }: { id: string }) {
     () => findLead(id),
     (error) => console.error('Failed to fetch outcall customer:', error),
   );
-  useOnReplayed(reload);
+  useOnDataOutdated(reload);
   const lead = data?.lead;
 
   if (!lead) {

@@ -9,7 +9,7 @@ import { askToLeave } from '@/features/customers';
 import { useKeptInput } from '@/features/customers/views';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { savedText } from '@/records/queue';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   BusyCover,
   EmptyState,
@@ -50,7 +50,7 @@ function EditPage({ id }: { id: string }) {
     else void goCustomerList(router);
   };
   useOnFocus(() => void edit.load());
-  useOnReplayed(() => edit.load());
+  useOnDataOutdated(() => edit.load());
   useKeptInput(['lead', id], edit, hasLead && !isSaving);
   const alert = useAlert();
   const leave = async () => {

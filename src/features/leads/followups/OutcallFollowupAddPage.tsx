@@ -8,7 +8,7 @@ import { useBackButton } from '@/core/navigation/focus';
 import { askToLeave } from '@/features/customers';
 import { useKeptInput } from '@/features/customers/views';
 import { savedText } from '@/records/queue';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import { FOLLOWUP_CHANNELS, isFollowupChannel } from '@/records/vocabulary/followupTypes';
 import {
   BusyCover,
@@ -58,7 +58,7 @@ function EntryPage({ leadId, editId, name, phone }: FollowupRoute) {
   const [entry] = useState(() => new FollowupEntry(leadId, editId));
   const { form, lead, library, phase, isSaving } = useWatched(entry);
   const isOpen = useFirstRead(() => entry.open().then(() => true), false);
-  useOnReplayed(entry.loadLead);
+  useOnDataOutdated(entry.loadLead);
   useKeptInput(['followup', leadId, editId], entry, isOpen && phase === 'ready' && !isSaving);
 
   const alert = useAlert();

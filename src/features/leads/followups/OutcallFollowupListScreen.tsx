@@ -10,7 +10,7 @@ import type { LeadFollowup } from '@/records/base/leadTypes';
 import { dayOf } from '@/records/base/times';
 import { getLocalOutcallCustomer } from '@/records/leads';
 import { getFollowupTypeStyle, normalizeFollowupType } from '@/records/vocabulary/followupTypes';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   Badge,
   Button,
@@ -54,7 +54,7 @@ function FollowupList({ leadId, name, phone }: FollowupRoute) {
     async () => (leadId ? loadLeadFollowups(leadId) : { followups: [], isWhole: true }),
     (error) => console.error('[outcall-followup-list]', error),
   );
-  useOnReplayed(reload);
+  useOnDataOutdated(reload);
   const isPartial = hasFailed || data?.isWhole === false;
   const [deleted, setDeleted] = useState<readonly string[]>([]);
   const [deleting, setDeleting] = useState<string | null>(null);

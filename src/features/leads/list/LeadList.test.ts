@@ -20,7 +20,7 @@ import {
   updateLocalOutcallCustomer,
 } from '@/records/leads';
 import { emptyFilter, normalizeFilter, writeCreatorFilter } from '@/records/people/filter';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { onDataOutdated } from '@/records/upkeep/autoCustomerSync';
 
 import { formOf, type LeadForm } from '../form/leadForm';
 import { storeInitialFilter } from '../rules/handOff';
@@ -133,7 +133,7 @@ describe('in the offline edition', () => {
   it('a batch edit asks first, then changes the selected leads, or all matches if none is selected', async () => {
     const list = await listWith({ name: '甲一' }, { name: '甲二' }, { name: '乙' });
     const batch = new LeadBatch(list);
-    list.narrow({ keyword: '甲' });
+    list.applyFilter({ keyword: '甲' });
     await batch.handleBatchEditLeads('customer_status', '城东供电所');
     expect(lastAlert()).toBe('提示 / 请选择字段并输入值');
     const inEast = async () =>
@@ -163,7 +163,7 @@ describe('in the network edition', () => {
 
   it("doesn't reorder touched leads until a page is opened", async () => {
     const list = await listWith({ name: '甲' }, { name: '乙' }, { name: '丙' });
-    onTestFinished(onReplayed(list.loadChanges));
+    onTestFinished(onDataOutdated(list.loadChanges));
     const shown = () => list.current().matches.map(({ name }) => name);
     const [first, second, last] = shown();
     const later = () => company.clock.advance(60_000);
@@ -189,7 +189,7 @@ describe('in the network edition', () => {
 
   it("shows colleagues' new leads on a later return, without a loading state", async () => {
     const list = await listWith({ name: '甲' }, { name: '乙' });
-    list.narrow({ keyword: '甲' });
+    list.applyFilter({ keyword: '甲' });
     await company.as(SALESMAN).post('/api/v1/leads', { name: '甲二' });
     await list.handleFocus();
     expect(namesIn(list)).toEqual(['甲']);

@@ -40,7 +40,7 @@ export interface LeadListState {
   page: number;
   pages: number;
   /** Number of times that the user has changed the filter or the page. */
-  turns: number;
+  rowsVersion: number;
   filter: LeadFilter;
   /** The people whose leads are shown; null until loaded. */
   people: PeopleShown | null;
@@ -87,7 +87,7 @@ export class LeadList extends Watched<LeadListState> {
       rows: [],
       page: 1,
       pages: 1,
-      turns: 0,
+      rowsVersion: 0,
       filter: NO_FILTER,
       people: null,
       isFromStatistics: false,
@@ -151,7 +151,7 @@ export class LeadList extends Watched<LeadListState> {
     const showPeople = () => this.show({ people: this.people.current().shown });
     await this.people.load();
     showPeople();
-    void this.people.follow().then((isChanged) => isChanged && showPeople());
+    void this.people.refresh().then((isChanged) => isChanged && showPeople());
   }
 
   private isOtherFilter(): boolean {
@@ -219,12 +219,12 @@ export class LeadList extends Watched<LeadListState> {
     if (isNewest()) this.show({ summary: this.recorded.reduce(withFollowup, read), isSummaryReady: true });
   }
 
-  readonly narrow = (changes: Partial<LeadFilter>): void => {
+  readonly applyFilter = (changes: Partial<LeadFilter>): void => {
     this.showOthers({ filter: { ...this.current().filter, ...changes }, page: 1 });
     if (this.loadedFor !== null && this.isOtherFilter()) void this.load();
   };
 
-  readonly resetFilters = (): void => this.narrow(NO_FILTER);
+  readonly resetFilters = (): void => this.applyFilter(NO_FILTER);
 
   readonly choosePeople = (choice: CreatorFilter): void => {
     this.people.updateFilter(choice);
@@ -234,7 +234,7 @@ export class LeadList extends Watched<LeadListState> {
   readonly goTo = (page: number): void => this.showOthers({ page });
 
   private showOthers(changes: Partial<LeadListState>): void {
-    const next: Partial<LeadListState> = { ...changes, turns: this.current().turns + 1 };
+    const next: Partial<LeadListState> = { ...changes, rowsVersion: this.current().rowsVersion + 1 };
     if (this.steady.release()) this.showLeads(this.current().leads, next);
     else this.show(next);
   }
@@ -276,7 +276,7 @@ export class LeadList extends Watched<LeadListState> {
       });
       change.isSaved = true;
       if (change.patch !== patch) this.merge(new Map([[lead.id, change.patch]]));
-      if (note) await this.record(lead, note);
+      if (note) await this.addToHistory(lead, note);
     } catch (error) {
       console.error('[OutcallList] optimisticPatch failed:', error);
       this.merge(new Map([[lead.id, this.running.fail(change)]]));
@@ -286,7 +286,7 @@ export class LeadList extends Watched<LeadListState> {
   }
 
   /** Adds a saved change to the lead's history. Never fails, since the change itself is saved. */
-  async record(lead: Lead, note: ChangeNote): Promise<void> {
+  async addToHistory(lead: Lead, note: ChangeNote): Promise<void> {
     const showStored = ({ created_at }: LeadFollowup) => {
       const last: [string, LastFollowup] = [
         this.find(lead.id)?.id ?? lead.id,

@@ -9,7 +9,7 @@ import { KeyboardAwareFlatList } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   BusyCover,
   colors,
@@ -25,7 +25,7 @@ import {
   space,
   ToolRow,
   useAddressDialog,
-  useRowsByAndBy,
+  useGradualRows,
 } from '@/ui';
 
 import { callLead, navigateTo } from '../actions/onLead';
@@ -67,9 +67,9 @@ export function OutcallListPage() {
   const [desk] = useState(newDesk);
   const { list, noteDrawn, batch, lookup, batchLookup } = desk;
   const state = useWatched(list);
-  const { leads, rows, page, pages, turns, filter, summary, savingLeadIds, isLoading } = state;
+  const { leads, rows, page, pages, rowsVersion, filter, summary, savingLeadIds, isLoading } = state;
   const { batchMode, selected, isDeleting } = useWatched(batch);
-  const drawnRows = useRowsByAndBy(rows, turns, () => false);
+  const drawnRows = useGradualRows(rows, rowsVersion, () => false);
   const isDrawn = !isLoading && drawnRows === rows;
   useEffect(() => {
     if (isDrawn) noteDrawn();
@@ -137,7 +137,7 @@ export function OutcallListPage() {
         <LeadSearch
           keyword={filter.keyword}
           onSearch={(keyword) => {
-            list.narrow({ keyword });
+            list.applyFilter({ keyword });
             scrollToTop();
           }}
         />
@@ -169,7 +169,7 @@ export function OutcallListPage() {
               {isPanelOpen && (
                 <FilterPanel
                   filter={filter}
-                  onNarrow={list.narrow}
+                  onNarrow={list.applyFilter}
                   leads={leads}
                   tagLibrary={tagLibrary}
                   isSummaryReady={state.isSummaryReady}
@@ -237,7 +237,7 @@ export function OutcallListPage() {
 
 function useReloads({ list, batchLookup }: Desk) {
   useOnFocus(() => void list.handleFocus());
-  useOnReplayed(list.loadChanges);
+  useOnDataOutdated(list.loadChanges);
   useEffect(
     () => () => {
       list.leave();

@@ -18,7 +18,7 @@ async function update(list: LeadList, lead: Lead, changed: Partial<Lead>): Promi
   if ('address' in changes) void placeLead(lead.id);
   list.merge(new Map([[lead.id, changes]]));
   const content = describeStatusChanges(lead, changed);
-  if (content) await list.record({ ...lead, ...changes }, { type: '状态', content });
+  if (content) await list.addToHistory({ ...lead, ...changes }, { type: '状态', content });
   return saved;
 }
 

@@ -46,8 +46,8 @@ it('sends a new map page all data, and later only changed markers', async () => 
   );
   const sent: PageMessage[] = [];
   map.attach((message) => sent.push(message));
-  map.narrow({ distance: '20' });
-  map.narrow({ needsPhone: true });
+  map.applyConditions({ distance: '20' });
+  map.applyConditions({ needsPhone: true });
   expect(sent).toMatchObject([
     { type: 'updateMarkers', customers: { length: 2 } },
     { type: 'updateUserLocation' },

@@ -183,16 +183,16 @@ export class LeadMap extends Watched<Given & Shown> {
 
   private async takeRegionAt({ lat, lng }: MapPosition): Promise<void> {
     const region = (await reverseGeocodeDetailed(lat, lng)).region.trim();
-    if (!this.isRegionSet && region.length >= SHORTEST_REGION) this.narrow({ region });
+    if (!this.isRegionSet && region.length >= SHORTEST_REGION) this.applyConditions({ region });
   }
 
-  narrow(changes: Partial<Conditions>): void {
+  applyConditions(changes: Partial<Conditions>): void {
     if ('region' in changes) this.isRegionSet = true;
     this.update({ conditions: { ...this.current().conditions, ...changes } });
   }
 
   resetFilters(): void {
-    this.narrow(NO_CONDITIONS);
+    this.applyConditions(NO_CONDITIONS);
     this.scope.choose(EVERYTHING);
   }
 

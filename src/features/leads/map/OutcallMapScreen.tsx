@@ -6,7 +6,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { BELOW_SEARCH_BAR, MapSearchBar, MapView, useWebKey } from '@/features/maps/views';
 import { FailureBanner, StaleDataPill } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   colors,
   MAP_BUTTON_COLUMN_WIDTH,
@@ -41,7 +41,7 @@ export function OutcallMapScreen() {
     return () => map.close();
   }, [map]);
 
-  useOnReplayed(map.renew);
+  useOnDataOutdated(map.renew);
   /** Reloads the map page, too. */
   const refresh = () => {
     setPageCount(pageCount + 1);

@@ -96,7 +96,7 @@ export function FollowupRecordsPage() {
   const { choices, search, narrow, page, setPage, regionUses } = useRecordFilter();
   const [people] = useState(() => new PagePeople('followup-records', getShowFilterButton));
   const { shown } = useWatched(people);
-  useOnFocus(() => void people.load().then(people.follow));
+  useOnFocus(() => void people.load().then(people.refresh));
   const { records, groups } = useFound(sources, choices, search, shown);
   const filter = { ...choices, search };
   const [isPanelOpen, setPanelOpen] = useState(false);

@@ -4,7 +4,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   Button,
   colors,
@@ -34,7 +34,7 @@ export function OutcallCompanySearchPage() {
   const [lookup] = useState(() => new CompanySearch());
   const { leads, hasFailed, selected, entries, isBusy, isFilling, choice, waiting } = useWatched(lookup);
   useEffect(() => void lookup.loadLeads(), [lookup]);
-  useOnReplayed(lookup.loadLeads);
+  useOnDataOutdated(lookup.loadLeads);
   const [mode, setMode] = useState<(typeof MODES)[number]['value']>('name');
   const [name, setName] = useState('');
   const onRetry = hasFailed ? lookup.loadLeads : undefined;

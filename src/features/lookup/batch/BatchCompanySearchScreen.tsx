@@ -6,7 +6,7 @@ import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { dismissKeyboard } from '@/platform/keyboard';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   CheckMark,
   colors,
@@ -39,7 +39,7 @@ export function BatchCompanySearchScreen() {
   const listed = useDeferredValue(leads && shown);
 
   useOnFocus(() => void batch.load());
-  useOnReplayed(batch.load);
+  useOnDataOutdated(batch.load);
 
   const count = selected.length;
   const isAll = count > 0 && count === shown.length;

@@ -27,7 +27,7 @@ export const llmProviderOf = (keys: ApiKeys) =>
   lookUp(LLM_PROVIDERS, keys.llmProvider) ?? LLM_PROVIDERS.builtin;
 
 /** Returns the model set by the user, whose endpoint and model name replace those of the provider. */
-export function userSource(keys: ApiKeys): LlmSource {
+export function modelFromSettings(keys: ApiKeys): LlmSource {
   const provider = llmProviderOf(keys);
   return {
     label: provider === LLM_PROVIDERS.builtin ? '自填密钥' : provider.name,
@@ -41,7 +41,7 @@ export function userSource(keys: ApiKeys): LlmSource {
 /** Returns the models that have a key, in the order in which they are tried, without duplicates. */
 export function buildLlmSources(keys: ApiKeys): LlmSource[] {
   const identity = ({ apiKey, endpoint, model }: LlmSource) => [apiKey, endpoint, model].join('|');
-  const own = userSource(keys);
+  const own = modelFromSettings(keys);
   const sources = identity(own) === identity(DEFAULT_SOURCE) ? [DEFAULT_SOURCE] : [DEFAULT_SOURCE, own];
   return sources.filter(({ apiKey }) => apiKey);
 }

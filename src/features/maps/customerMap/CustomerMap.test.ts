@@ -17,7 +17,7 @@ import {
   saveLocalCustomers,
   updateLocalCustomer,
 } from '@/records/customers';
-import { onReplayed } from '@/records/upkeep/autoCustomerSync';
+import { onDataOutdated } from '@/records/upkeep/autoCustomerSync';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import type { PageMessage } from '../page/bridge';
@@ -71,7 +71,7 @@ it.each([
     { contract_expiry_date: todayKeyPlus(8), renewalDate: todayKeyPlus(90) },
     { latitude: 39.6 },
   );
-  map.narrow(conditions);
+  map.applyConditions(conditions);
   expect(
     map
       .current()
@@ -85,7 +85,7 @@ it('sends the page only what changed, and shows edits made on another screen', a
   const sent: PageMessage[] = [];
   map.page.send = (message) => sent.push(message);
   map.handleFindNearby();
-  map.narrow(NO_CONDITIONS);
+  map.applyConditions(NO_CONDITIONS);
   await map.openCard('local_1');
   comeBack(map);
   expect(map.rows.current().isLoading).toBe(false);
@@ -154,7 +154,7 @@ it('reports incomplete data when no customers could be read yet', async () => {
 it('shows follow-ups that arrive after the first second', async () => {
   const release = company.faults.hold('POST /api/v1/customer-timeline');
   const map = await open(people.wangLei);
-  onTestFinished(onReplayed(map.renew));
+  onTestFinished(onDataOutdated(map.renew));
   await delay(SCREEN_TIMEOUT_MS);
   release();
   await eventually(() => expect(map.current().snapshot).not.toEqual({}));

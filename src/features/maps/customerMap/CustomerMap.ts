@@ -191,7 +191,7 @@ export class CustomerMap extends Watched<Choices & Shown> {
     if (card) await writeBackStatus(card, lookUp(snapshot, idOf(card)), this.rows.current());
   }
 
-  narrow(changes: Partial<Conditions>): void {
+  applyConditions(changes: Partial<Conditions>): void {
     this.isViewHeld = false;
     this.update({ conditions: { ...this.current().conditions, ...changes } });
   }

@@ -7,7 +7,7 @@ import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { lookUp } from '@/records/base/fields';
 import { FailurePill, StaleDataPill } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import { MAP_BUTTON_COLUMN_WIDTH, MapButton, MapLegend, MapPill, Screen, SoftCover, space } from '@/ui';
 
 import { BELOW_SEARCH_BAR, MapSearchBar } from '../page/MapSearchBar';
@@ -42,7 +42,7 @@ export function CustomerMapScreen() {
     return () => map.setFocus(false);
   });
 
-  useOnReplayed(map.renew);
+  useOnDataOutdated(map.renew);
 
   const openDetail = (id: string) => router.push('/customer-detail', { id });
   const closeSheet = () => setSheet(null);

@@ -9,7 +9,7 @@ import { useOnFocus } from '@/core/navigation/focus';
 import { timeOf } from '@/records/base/times';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { captureTime, photoDisplayUri, type PhotoRecord, resolvePhotoUri } from '@/records/photos';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   Banner,
   Button,
@@ -50,7 +50,7 @@ export function PhotoPendingScreen() {
   const { records, isLoading, isWhole, hasFailed, isBusy, selected, isUploadAllowed } = useWatched(photos);
   const [previewUri, setPreviewUri] = useState('');
   useOnFocus(() => void photos.load());
-  useOnReplayed(photos.load);
+  useOnDataOutdated(photos.load);
 
   const count = records.length === 0 && (isLoading || hasFailed) ? UNKNOWN_FIGURE : records.length;
   const head = (

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 
 import { useWatched } from '@/core/lib/Watched';
 import { StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import { CardDialog, Loading, PickList, SearchBox, SoftCover, space } from '@/ui';
 
 import type { PhotoBinding } from './PhotoBinding';
@@ -14,7 +14,7 @@ const HEIGHT = 560;
 /** Asks which customer a photo belongs to. */
 export function CustomerPicker({ binding }: { binding: PhotoBinding }) {
   const { target, mode, customers, isWhole, search, isWorking } = useWatched(binding);
-  useOnReplayed(() => binding.current().target && binding.loadCustomers());
+  useOnDataOutdated(() => binding.current().target && binding.loadCustomers());
   const wanted = useDeferredValue(search);
   const items = customers?.filter(({ label, detail }) => label.includes(wanted) || detail?.includes(wanted));
   if (!target) return null;

@@ -45,13 +45,13 @@ export function DateChips({ list, chip, customStart, customEnd }: DateChipsProps
             label="开始日期"
             placeholder="YYYY-MM-DD"
             value={customStart}
-            onChangeText={(text) => list.narrow({ customStart: text })}
+            onChangeText={(text) => list.applyFilter({ customStart: text })}
           />
           <TextField
             label="结束日期"
             placeholder="YYYY-MM-DD"
             value={customEnd}
-            onChangeText={(text) => list.narrow({ customEnd: text })}
+            onChangeText={(text) => list.applyFilter({ customEnd: text })}
           />
         </CardDialog>
       )}

@@ -24,7 +24,13 @@ import { updateCalendarEvents } from '@/records/reminders';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 import type { PickItem } from '@/ui/lists/PickList';
 
-import { makeUpVisit, patchCustomer, placeByPhoto, type Question, tryReadVisits } from './bindingEffects';
+import {
+  makeUpVisit,
+  addPhotoToCustomer,
+  placeByPhoto,
+  type Question,
+  tryReadVisits,
+} from './bindingEffects';
 
 interface PhotoBindingState {
   /** The photo that the picker is open for. */
@@ -181,7 +187,7 @@ export class PhotoBinding extends Watched<PhotoBindingState> {
       const customer = await Promise.race([reading, ...known]);
       if (customer) {
         presentName = signOf(customer) || name;
-        await patchCustomer(customer, photo, this.ask);
+        await addPhotoToCustomer(customer, photo, this.ask);
       }
     } catch (error) {
       console.warn('[photo-records] Failed to save photo to customer:', error);

@@ -65,7 +65,7 @@ export class PhotoList extends Watched<PhotoListState> {
   /** Reloads the list. Must be called each time the screen is focused. */
   async refresh(): Promise<void> {
     refreshServerUploadSwitches();
-    void this.people.load().then(this.people.follow);
+    void this.people.load().then(this.people.refresh);
     await Promise.all([this.loadSwitches(), this.loadRecords()]);
   }
 
@@ -96,7 +96,7 @@ export class PhotoList extends Watched<PhotoListState> {
   }
 
   /** Applies a filter without changing how many rows are shown. */
-  readonly narrow = (changes: Partial<PhotoFilter>): void =>
+  readonly applyFilter = (changes: Partial<PhotoFilter>): void =>
     this.change({ filter: { ...this.current().filter, ...changes } });
 
   readonly search = (search: string): void => this.beginWith({ search });

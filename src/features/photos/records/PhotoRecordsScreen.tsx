@@ -10,7 +10,7 @@ import { lookUp } from '@/records/base/fields';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
 import { MOST_PHOTOS, onPhotosSent, type PhotoRecord } from '@/records/photos';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   type AlertOperations,
   Banner,
@@ -103,7 +103,7 @@ export function PhotoRecordsScreen() {
   const { shown: people } = useWatched(list.people);
 
   useOnFocus(() => void list.refresh());
-  useOnReplayed(list.loadRecords);
+  useOnDataOutdated(list.loadRecords);
   useOnFocus(() => onPhotosSent(() => void list.loadRecords()));
 
   // The search field updates at once, the rows follow.

@@ -49,7 +49,11 @@ function lacksPicture(customer: Customer, photo: PhotoRecord): boolean {
 }
 
 /** Stores only changed fields. Throws on failure. */
-export async function patchCustomer(customer: Customer, photo: PhotoRecord, ask: Question): Promise<void> {
+export async function addPhotoToCustomer(
+  customer: Customer,
+  photo: PhotoRecord,
+  ask: Question,
+): Promise<void> {
   const added = lacksPicture(customer, photo) ? [photoDisplayUri(photo)] : [];
   const found = placeByPhoto(customer, photo);
   // Indoors, the position may come from a cell tower only. What is known about the customer is then more

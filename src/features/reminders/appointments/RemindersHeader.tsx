@@ -5,11 +5,11 @@ import { useWatched } from '@/core/lib/Watched';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { Badge, CountBadge, hues, ScreenHeader, space, Touchable } from '@/ui';
 
-import type { ReminderDesk } from './reminderDesk';
+import type { ReminderScreenState } from './createReminderScreen';
 import { AlarmSheet } from './settings/AlarmSheet';
 
 interface RemindersHeaderProps {
-  desk: ReminderDesk;
+  desk: ReminderScreenState;
   isMonthView: boolean;
   onMonthView: (isMonthView: boolean) => void;
 }

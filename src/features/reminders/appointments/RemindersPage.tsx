@@ -7,7 +7,7 @@ import { useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
 import { FloatingFilterButton } from '@/records/people/button/FloatingFilterButton';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   BusyCover,
   type ButtonProps,
@@ -29,13 +29,13 @@ import { type Appointment, PERIODS, STATUSES } from './list/agenda';
 import { monthFrom } from './list/monthGrid';
 import { MonthView } from './list/MonthView';
 import { DayCard, ReminderCard } from './list/ReminderCard';
-import { type ReminderDesk, reminderDesk } from './reminderDesk';
+import { type ReminderScreenState, createReminderScreen } from './createReminderScreen';
 import { RemindersHeader } from './RemindersHeader';
 
 /** Appointments and the customers' next follow-ups, as a list or by the month. */
 export function RemindersPage() {
   const router = useSafeRouter();
-  const [desk] = useState(reminderDesk);
+  const [desk] = useState(createReminderScreen);
   const { list, editor } = desk;
   const { filter, rows, isWhole, isLoading, selection } = useWatched(list);
   const [isMonthView, setMonthView] = useState(false);
@@ -54,7 +54,7 @@ export function RemindersPage() {
   }, [editor, list]);
   useOnFocus(() => void desk.handleFocus());
   useOnFocus(() => startBackgroundJob({ onForeground: true }, list.pickUpColleaguesChanges));
-  useOnReplayed(list.fetchReminders);
+  useOnDataOutdated(list.fetchReminders);
 
   const handlePeriodChange = (chosen: typeof filter.period) => list.narrow({ period: chosen });
   const chooseStatus = (status: typeof filter.status) => list.narrow({ status });
@@ -130,7 +130,7 @@ export function RemindersPage() {
 }
 
 /** With nothing selected, either button starts selection mode. */
-function BatchBar({ desk: { list, actions } }: { desk: ReminderDesk }) {
+function BatchBar({ desk: { list, actions } }: { desk: ReminderScreenState }) {
   const { selection } = useWatched(list);
   const { busy } = useWatched(actions);
   const button = (label: string, run: () => unknown): ButtonProps => ({

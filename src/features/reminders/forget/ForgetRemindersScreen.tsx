@@ -6,7 +6,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack } from '@/core/navigation/safeRouter';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   ChipRow,
   EmptyState,
@@ -32,7 +32,7 @@ export function ForgetRemindersScreen() {
   const { tab, records, stats, isStale, loading } = useWatched(reminders);
   const [isFormOpen, setFormOpen] = useState(false);
   useEffect(() => void reminders.load(), [reminders]);
-  useOnReplayed(() => reminders.current().isStale && reminders.load(null));
+  useOnDataOutdated(() => reminders.current().isStale && reminders.load(null));
   useOnNetworkBack(() => records ?? reminders.load(null));
 
   const countOf = (status: keyof NonNullable<typeof stats>) =>

@@ -5,7 +5,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useOnFocus } from '@/core/navigation/focus';
 import { useNetBack, useSafeRouter } from '@/core/navigation/safeRouter';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   Banner,
   colors,
@@ -46,7 +46,7 @@ export function MessageCenterScreen() {
   const { tab, messages, unread, unreadRows, loading, isCutOff, isAnswered, selection } = useWatched(center);
   useOnFocus(() => void center.loadMessages());
   // Notices depend on customers, reminders and visits, whose answers may arrive late.
-  useOnReplayed(() => center.loadMessages(null));
+  useOnDataOutdated(() => center.loadMessages(null));
 
   const reload = () => center.loadMessages();
   const openCustomer = (id: string) => router.push('/customer-detail', { id });

@@ -63,7 +63,7 @@ const recordFiredReminder = (data: Fields, onPress: () => void) =>
  * Adds a notice and shows a toast for each reminder that rings or is tapped; a tap opens its customer. Returns
  * a function that stops this.
  */
-export function followReminders(taps: Taps, push: Push): () => void {
+export function handleReminderNotifications(taps: Taps, push: Push): () => void {
   const { open, close } = doorTo(push);
   const safePushCustomerDetail = async (data: Fields) => {
     const id = trimmedText(data.customerId);

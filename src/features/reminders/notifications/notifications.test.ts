@@ -15,7 +15,7 @@ import { addLocalReminder, saveReminders, silence, updateLocalReminder } from '@
 
 import { getLocalMessages } from '../messages/messageStore';
 import { reminderIn, scheduledIds, watchToasts } from '../testing';
-import { followReminders, routeMessageTaps } from './arrivals';
+import { handleReminderNotifications, routeMessageTaps } from './arrivals';
 import { Broadcasts } from './broadcasts';
 import { rescheduleAllExpiryNotifications } from './expiryNotifications';
 import {
@@ -207,7 +207,8 @@ describe('a tap on a notification', () => {
   function listen() {
     const taps = new Taps();
     const opened: unknown[] = [];
-    for (const start of [routeMessageTaps, followReminders]) start(taps, (...screen) => opened.push(screen));
+    for (const start of [routeMessageTaps, handleReminderNotifications])
+      start(taps, (...screen) => opened.push(screen));
     return { taps, opened };
   }
 

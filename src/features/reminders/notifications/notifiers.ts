@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 
-import { followReminders, type Push, routeMessageTaps } from './arrivals';
+import { handleReminderNotifications, type Push, routeMessageTaps } from './arrivals';
 import { Broadcasts } from './broadcasts';
 import { type Taps, taps } from './taps';
 
@@ -25,6 +25,6 @@ export function BroadcastNotifier(): null {
 
 /** Shows reminders that ring and opens the tapped one's customer. Mounted once, by the root layout. */
 export function ReminderNotifier(): null {
-  useListening(followReminders);
+  useListening(handleReminderNotifications);
   return null;
 }

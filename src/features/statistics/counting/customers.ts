@@ -37,7 +37,7 @@ export async function readCountedOutlines({ withPlaces = false } = {}): Promise<
   const breathe = breather();
   for (const customer of withPlaces ? customers : []) {
     if (!needsAddress(firstText(customer, 'route'))) continue;
-    customer.address = found.glance(customer).address;
+    customer.address = found.decryptForSearch(customer).address;
     await breathe();
   }
   return { customers, isWhole: true };

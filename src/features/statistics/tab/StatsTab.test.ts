@@ -157,7 +157,7 @@ describe('offline', () => {
   it('opening a figure replaces the filters that the customer list had', async () => {
     const list = new CustomerList();
     await list.handleFocus();
-    await list.narrow({ status: '有意向', keyword: '1' });
+    await list.applyFilter({ status: '有意向', keyword: '1' });
     await handOverFilter({ filter_status: '无意向' });
     await handOverFilter({ filter_region: '未知区域' });
     await list.handleFocus();

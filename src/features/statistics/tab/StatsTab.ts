@@ -11,7 +11,7 @@ import { invalidateVisitsCache } from '@/records/customers';
 import type { CreatorFilter } from '@/records/people/filter';
 import { PagePeople } from '@/records/people/PagePeople';
 
-import { countSoon } from '../counting/countSoon';
+import { countWithCache } from '../counting/countWithCache';
 import type { Figures } from '../counting/figures';
 import {
   loadRegions,
@@ -142,7 +142,7 @@ export class StatsTab extends Watched<StatsState> {
   readonly handleBlur = (): void => this.focuses.stop();
 
   private async followPeople(): Promise<void> {
-    if (await this.people.follow()) await this.reloadIfOutdated();
+    if (await this.people.refresh()) await this.reloadIfOutdated();
   }
 
   private async readSettings(): Promise<void> {
@@ -326,7 +326,7 @@ export class StatsTab extends Watched<StatsState> {
         onShown();
       };
       void this.track(
-        countSoon(this.cache, this.people.current().shown!, this.counts[kind], showEarly).then(
+        countWithCache(this.cache, this.people.current().shown!, this.counts[kind], showEarly).then(
           (counted) => end(counted.isWhole === false ? 'partial' : 'whole', counted),
           (error: unknown) => {
             console.error(`Failed to fetch ${kind}:`, error);

@@ -12,7 +12,7 @@ import { ListScreen } from '../parts/ListScreen';
 import { Detail, GroupSummary, Stack, TeamSummary, TitleLine } from '../parts/pieces';
 import { usePull } from '../parts/usePull';
 import { OwnRequestCard, ReviewCard, TargetCard } from './cards';
-import { JoinDesk, type JoinTab } from './JoinDesk';
+import { JoinRequests, type JoinTab } from './JoinRequests';
 import {
   actionFor,
   applicantOf,
@@ -32,7 +32,7 @@ const TABS: SegmentedOption<JoinTab>[] = [
 
 export function JoinRequestScreen() {
   const back = useNetBack('/network/account');
-  const [desk] = useState(() => new JoinDesk());
+  const [desk] = useState(() => new JoinRequests());
   const { tab: chosen, standing, isMembershipConfirmed, isReviewing } = useWatched(desk);
   const teams = useWatched(desk.teams);
   const mine = useWatched(desk.mine);
@@ -154,7 +154,7 @@ const Notice = ({ title, text }: { title: string; text: string }) => (
 );
 
 interface OwnTeamGroupsProps {
-  desk: JoinDesk;
+  desk: JoinRequests;
   offer: (group: Group) => Omit<Parameters<typeof TargetCard>[0], 'children'>;
 }
 

@@ -3,7 +3,7 @@ import { ActivityIndicator, type FlatList, StyleSheet, View } from 'react-native
 
 import { useWatched } from '@/core/lib/Watched';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
-import { useOnReplayed } from '@/records/upkeep/useOnReplayed';
+import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   colors,
   hues,
@@ -48,7 +48,7 @@ export function ListScreen<Item extends { id: string | number }>(props: ListScre
   const { header, top, items, card, source, waiting, empty, before, after, paging, refresh, joined } = props;
   const { isLoading, isKnown, isStale, refusal } = useWatched(source);
   const reload = () => source.load();
-  useOnReplayed(source.renew);
+  useOnDataOutdated(source.renew);
   const list = useRef<FlatList<Item>>(null);
   const page = paging?.page;
   useEffect(() => {

@@ -40,7 +40,7 @@ export async function addListedLines(unknownAmong: (known: ListedLines) => Liste
 }
 
 /** After a merge, assigns the removed customer's lines to the one that is kept. */
-export async function handListedOver(fromId: string, toId: string): Promise<void> {
+export async function reassignListedLines(fromId: string, toId: string): Promise<void> {
   await change((known) =>
     known.some(({ id }) => id === fromId)
       ? known.map((item) => (item.id === fromId ? { ...item, id: toId } : item))

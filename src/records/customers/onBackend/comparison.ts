@@ -3,7 +3,7 @@ import { lookUp } from '@/records/base/fields';
 import type { NetCustomer } from '@/records/base/types';
 import type { Body, ComparisonRules } from '@/records/queue';
 
-import { answeredCustomer } from './answered';
+import { cachedCustomer } from './customerCache';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
 import { findNetCustomer } from './networkCustomers';
 
@@ -49,7 +49,7 @@ const TITLES: Readonly<Record<string, string>> = {
 
 export const comparison: ComparisonRules = {
   backendValues,
-  known: answeredCustomer,
+  known: cachedCustomer,
   read: findNetCustomer,
   titleOf: (field) => lookUp(TITLES, field) ?? customerColumns.find(({ name }) => name === field)?.title,
   together: FIELDS_TOGETHER,

@@ -4,7 +4,7 @@ import { hasValue, trimmedText } from '@/records/base/fields';
 import type { NetCustomer, NetCustomerBody } from '@/records/base/types';
 import { mayComeFrom } from '@/records/queue';
 
-import { answeredCustomers } from './answered';
+import { customerCache } from './customerCache';
 import { denormNetCustomer, normNetCustomer } from './customerMapping';
 import { listNetCustomers } from './networkCustomers';
 
@@ -59,7 +59,7 @@ export async function findCopy(
 ): Promise<string | undefined> {
   const keyword = trimmedText(body.shopSignName);
   if (!keyword) return undefined;
-  const remember = answeredCustomers.expectWritten();
+  const remember = customerCache.expectWritten();
   const page = await listNetCustomers({ keyword, pageSize: MOST_NAMESAKES });
   const account = await currentAccount();
   const copy = page?.customers?.find(

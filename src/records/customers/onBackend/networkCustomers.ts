@@ -13,7 +13,7 @@ import {
 } from '@/records/base/requests';
 import type { Customer, NetCustomer, NetCustomerBody } from '@/records/base/types';
 
-import { answeredCustomers, answeredOnMap, noteGone } from './answered';
+import { customerCache, mapCustomerCache, noteGone } from './customerCache';
 import { normNetCustomer } from './customerMapping';
 
 /** Requests for customers and for the pool of customers without an owner. */
@@ -122,7 +122,7 @@ export async function getNetCustomer(id: string, { map }: Sight = {}): Promise<N
  * found" from a gateway.
  */
 export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Customer | null> {
-  const remember = (sight.map ? answeredOnMap : answeredCustomers).expect();
+  const remember = (sight.map ? mapCustomerCache : customerCache).expect();
   try {
     const customer = normNetCustomer(await getNetCustomer(id, sight));
     remember([customer]);
@@ -130,8 +130,8 @@ export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Cu
   } catch (error) {
     if (!isRefusal(error) || error.status !== 404) throw error;
     // The customer was deleted, or is no longer visible to this user, while the cached lists still have it.
-    if (answeredCustomers.find(id)) clearNetCustomersCache();
-    (sight.map ? noteGone : answeredCustomers.noteGone)([id]);
+    if (customerCache.find(id)) clearNetCustomersCache();
+    (sight.map ? noteGone : customerCache.noteGone)([id]);
     return null;
   }
 }
@@ -141,7 +141,7 @@ async function writeCustomer(
   options: ReturnType<typeof patientRequestOptions>,
   failure: string,
 ): Promise<NetCustomer> {
-  const remember = answeredCustomers.expectWritten();
+  const remember = customerCache.expectWritten();
   const answer = await apiFetch(path, options);
   await refuseFailure(answer, failure);
   clearNetCustomersCache();

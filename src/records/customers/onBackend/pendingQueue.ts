@@ -112,7 +112,7 @@ registerPart(CHANGE_PART, {
 /** Changes a customer without using the queue: the change is stored at once or not at all. */
 export async function updateWithoutQueue(id: string, fields: CustomerFields): Promise<void> {
   await updateNetCustomer(id, netCustomerChanges(fields));
-  await pendingCustomers.noteGiven(id, { kind: CHANGE_PART, key: '', data: fields });
+  await pendingCustomers.noteAccepted(id, { kind: CHANGE_PART, key: '', data: fields });
 }
 
 export const flushPendingCustomerOps = (): Promise<FlushResult> => sendWaiting([pendingCustomers]);

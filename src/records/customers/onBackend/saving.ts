@@ -17,7 +17,7 @@ import {
 } from '@/records/queue';
 import { refuseSealedText } from '@/records/base/sealedText';
 
-import { answeredCustomer } from './answered';
+import { cachedCustomer } from './customerCache';
 import { denormNetCustomer } from './customerMapping';
 import {
   answers,
@@ -114,7 +114,7 @@ function prepared(request: CustomerSaveRequest): Prepared {
   const view =
     request.id === null
       ? { ...viewOf(fields), id, createdAt: time, updatedAt: time }
-      : (answeredCustomer(id) ?? undefined);
+      : (cachedCustomer(id) ?? undefined);
   const shop = trimmedText(
     name ?? fields?.shop_sign_name ?? fields?.shopSignName ?? (view as Customer | undefined)?.shop_sign_name,
   );

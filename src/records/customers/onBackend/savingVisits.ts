@@ -168,9 +168,9 @@ export async function updateVisitOnBackend(visitId: string, changes: VisitFields
 
 export async function deleteVisitOnBackend(visitId: string): Promise<void> {
   await recordIdsRead();
-  const isTakenBack = isUnsentVisit(presentId(visitId)) && (await pendingCustomers.undo(visitId));
+  const isWithdrawn = isUnsentVisit(presentId(visitId)) && (await pendingCustomers.undo(visitId));
   const present = presentId(visitId);
-  if (!isTakenBack && !isUnsentVisit(present)) {
+  if (!isWithdrawn && !isUnsentVisit(present)) {
     await deleteNetTimeline(present);
     // The backend would refuse an unsent change of the deleted visit, and the user would be asked about it.
     const isOfIt = ({ data: { visit } }: Part) => visit !== undefined && presentId(String(visit)) === present;
@@ -187,7 +187,7 @@ export const moveVisitsOnBackend = (fromId: string, toId: string): Promise<void>
   inRecordTurn(fromId, async () => {
     const from = presentId(fromId);
     if (!isPendingId(from)) await moveEntries(from, toId);
-    await pendingCustomers.handOver(from, toId, ({ kind }) => ofVisits.includes(kind));
+    await pendingCustomers.moveWaiting(from, toId, ({ kind }) => ofVisits.includes(kind));
     invalidateVisitsCache();
   });
 

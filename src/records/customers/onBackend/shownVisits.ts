@@ -4,13 +4,13 @@ import type { NetTimeline, Visit } from '@/records/base/types';
 import { presentId, type Save } from '@/records/queue';
 
 import {
-  allAnsweredVisits,
-  answeredVisits,
-  answeredVisitsOf,
+  allCachedVisits,
+  visitCache,
+  cachedVisitsOf,
   expectVisitsOf,
   expectVisitsOfAll,
-  visitsAnsweredOf,
-} from './answeredVisits';
+  completeVisitsTest,
+} from './visitCache';
 import { pendingCustomers } from './pendingQueue';
 import { listNetTimelines, listNetTimelinesBatch, MOST_VISITS } from './timeline';
 import { withWaiting } from './waitingVisits';
@@ -59,7 +59,7 @@ export async function readShownVisitsOnBackend(
   const { value, isAnswered } = await answerOrCached(
     `visits ${id}`,
     () => askVisitsOf(id),
-    () => answeredVisitsOf(id) ?? (mayBeMissing ? [] : null),
+    () => cachedVisitsOf(id) ?? (mayBeMissing ? [] : null),
   );
   return { visits: await withWaiting(value, saves, id), isWhole: isAnswered };
 }
@@ -71,7 +71,7 @@ export async function readShownVisitsOnBackend(
 export async function readVisitsAtHand(customerId: string): Promise<Visit[]> {
   const saves = await pendingCustomers.list();
   const id = presentId(customerId);
-  return withWaiting(answeredVisitsOf(id) ?? [], saves, id);
+  return withWaiting(cachedVisitsOf(id) ?? [], saves, id);
 }
 
 const countable = async (entries: readonly NetTimeline[], saves: readonly Save[]): Promise<Visit[]> =>
@@ -119,7 +119,7 @@ export async function readAllVisitsOnBackend(): Promise<Visit[]> {
  */
 export async function readKnownVisits(): Promise<Visit[] | null> {
   const saves = await pendingCustomers.list();
-  const answered = allAnsweredVisits();
+  const answered = allCachedVisits();
   return answered && countable(answered, saves);
 }
 
@@ -132,7 +132,7 @@ export async function readVisitsSoFar(): Promise<{
   areKnownOf: (customerId: string) => boolean;
 }> {
   const saves = await pendingCustomers.list();
-  const areAnsweredOf = visitsAnsweredOf();
-  const visits = await countable(answeredVisits.all() ?? [], saves);
+  const areAnsweredOf = completeVisitsTest();
+  const visits = await countable(visitCache.all() ?? [], saves);
   return { visits, areKnownOf: (customerId) => isUnsentId(customerId) || areAnsweredOf(customerId) };
 }

@@ -4,7 +4,7 @@ import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import { patientRequestOptions, query, RefusedError, requestOptions } from '@/records/base/requests';
 import type { NetTimeline } from '@/records/base/types';
 
-import { answeredVisits } from './answeredVisits';
+import { visitCache } from './visitCache';
 
 /** Requests for visits, which the backend stores as entries of a customer's timeline. */
 
@@ -53,7 +53,7 @@ async function writeTimeline(
   options: ReturnType<typeof patientRequestOptions>,
   failure: string,
 ): Promise<NetTimeline | undefined> {
-  const remember = answeredVisits.expectWritten();
+  const remember = visitCache.expectWritten();
   try {
     const entry = await askTimeline<NetTimeline>(path, options, failure);
     if (entry?.id && entry.customerId) remember(entry);
@@ -73,5 +73,5 @@ export const updateNetTimeline = (id: string, body: TimelineBody): Promise<NetTi
 
 export async function deleteNetTimeline(id: string): Promise<void> {
   await askTimeline(timelinePath(id), requestOptions('DELETE'), '删除跟进记录失败');
-  answeredVisits.noteGone([id]);
+  visitCache.noteGone([id]);
 }

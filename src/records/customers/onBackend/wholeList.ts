@@ -2,7 +2,7 @@ import { fetchNetCustomersCached, netCustomersCacheKey } from '@/records/base/an
 import { readAllPages } from '@/records/base/pages';
 import type { Customer } from '@/records/base/types';
 
-import { answeredCustomers, answeredOnMap } from './answered';
+import { customerCache, mapCustomerCache } from './customerCache';
 import { normNetCustomer } from './customerMapping';
 import { listNetCustomers, type NetCustomerFilters } from './networkCustomers';
 
@@ -16,7 +16,7 @@ const PAGE_SIZE = 500;
 export function listAllNetCustomers(filters: NetCustomerFilters = {}): Promise<readonly Customer[]> {
   const { map, ...narrowing } = filters;
   return fetchNetCustomersCached(netCustomersCacheKey({ ...filters }), async () => {
-    const remember = (map ? answeredOnMap : answeredCustomers).expect();
+    const remember = (map ? mapCustomerCache : customerCache).expect();
     const customers = await readAllPages(async (page) => {
       const answer = await listNetCustomers({ page, pageSize: PAGE_SIZE, ...filters });
       const items = (answer?.customers ?? []).map(normNetCustomer);

@@ -7,7 +7,7 @@ import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { laterTime } from '../visitRules/visitTime';
 import { changeLocalCustomers } from './storedList';
-import { untilFinished } from './unfinishedVisits';
+import { markedUnfinished } from './unfinishedVisits';
 import { removeVisitListsOf, removeVisitRowsOf } from './visitStores';
 
 /** Changes customers in the phone's list, by id. */
@@ -80,7 +80,7 @@ export async function removeRows(ids: readonly string[]): Promise<number> {
 
 /** Deletes customers, and their visits only afterwards. */
 export const removeOnPhone = (ids: readonly string[]): Promise<number> =>
-  untilFinished(ids, async () => {
+  markedUnfinished(ids, async () => {
     const removed = await removeRows(ids);
     await removeVisitListsOf(ids).catch(() => undefined);
     await removeVisitRowsOf(ids).catch(() => undefined);

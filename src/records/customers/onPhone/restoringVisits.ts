@@ -12,7 +12,7 @@ import { latestVisitTime } from '../visitRules/visitTime';
 import { withMarks, withoutMarks } from './markedPictures';
 import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
 import { noteFinished, unfinishedVisits } from './unfinishedVisits';
-import { counters, inTurnOfAll } from './visits';
+import { visitCountsOf, inTurnOfAll } from './visits';
 import {
   changeVisitList,
   hasImages,
@@ -168,7 +168,7 @@ export async function countVisitsAgain(): Promise<void> {
   const visits = grouped(rows, ({ customer_id }) => String(customer_id));
   const counted = (customer: Customer): Customer => {
     const own = visits.get(customer.id) ?? [];
-    const counts = counters(customer, own);
+    const counts = visitCountsOf(customer, own);
     // Imports may set the date of the last visit without adding a visit.
     const hasCounted = own.length > 0 || Object.keys(counts).some((name) => customer[name]);
     const now = { ...customer, ...counts, ...(hasCounted && { last_visit_at: latestVisitTime(own) }) };

@@ -222,12 +222,12 @@ interface CustomerOutlines {
    */
   outlines: Customer[];
   /** Returns an outline with its personal data. */
-  complete(outline: Customer): Customer;
+  decrypt(outline: Customer): Customer;
   /**
-   * Like `complete`, for searches: a field is only decrypted when it is read, and only if it has at least
+   * Like `decrypt`, for searches: a field is only decrypted when it is read, and only if it has at least
    * `least` bytes.
    */
-  glance(outline: Customer, least?: number): Customer;
+  decryptForSearch(outline: Customer, least?: number): Customer;
 }
 
 /** Decrypting so few customers takes less time than drawing the screen twice. */
@@ -247,11 +247,11 @@ export async function readCustomerOutlines(wanted?: Wanted): Promise<CustomerOut
   const stored = new Map(customersAmong(own, wanted).map((row) => [withoutPersonalData(row), row]));
   return {
     outlines: [...stored.keys()],
-    complete(outline) {
+    decrypt(outline) {
       const whole = withoutSealed(decryptRecord(stored.get(outline) ?? outline, firstRowsMemory));
       return { ...outline, ...Object.fromEntries(PERSONAL_NAMES.map((field) => [field, whole[field]])) };
     },
-    glance(outline, least) {
+    decryptForSearch(outline, least) {
       const row = stored.get(outline);
       if (!row) return outline;
       const readable = (field: string) => {

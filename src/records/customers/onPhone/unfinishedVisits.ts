@@ -16,7 +16,7 @@ const change = (work: (ids: string[]) => string[]) =>
 export const noteFinished = (customerIds: readonly string[]): Promise<unknown> =>
   change((ids) => ids.filter((id) => !customerIds.includes(id)));
 
-export async function untilFinished<Result>(
+export async function markedUnfinished<Result>(
   customerIds: readonly string[],
   work: () => Promise<Result>,
 ): Promise<Result> {

@@ -10,7 +10,7 @@ import { laterTime, latestVisitTime, visitTime } from '../visitRules/visitTime';
 import { type VisitKind, visitKind } from '../visitRules/visitView';
 import { patched } from './customers';
 import { changeLocalCustomers } from './storedList';
-import { untilFinished } from './unfinishedVisits';
+import { markedUnfinished } from './unfinishedVisits';
 import {
   changeVisitList,
   findVisitRow,
@@ -33,7 +33,7 @@ const inTurnOf = <Result>(customerId: string, work: () => Promise<Result>) =>
   inTurn(`visits ${customerId}`, work);
 
 export const inVisitTurn = <Result>(customerId: string, work: () => Promise<Result>) =>
-  inTurnOf(customerId, () => untilFinished([customerId], work));
+  inTurnOf(customerId, () => markedUnfinished([customerId], work));
 
 /**
  * Waits for the turns of several customers, always in the same order, so that two calls can't block each other.
@@ -61,7 +61,7 @@ export const storedVisits = async (customerId: string): Promise<Visit[]> =>
   eachOnce([...(await visitDatesOf(customerId)), ...(await readVisitList(customerId))]);
 
 /** Returns the visit counts of a customer. A count that the customer never had stays undefined. */
-export function counters(customer: Customer, visits: readonly Visit[]): Partial<Customer> {
+export function visitCountsOf(customer: Customer, visits: readonly Visit[]): Partial<Customer> {
   const counts: Pick<Customer, (typeof COUNTERS)[VisitKind]> = {};
   for (const counter of Object.values(COUNTERS)) if (customer[counter] !== undefined) counts[counter] = 0;
   for (const visit of eachOnce(visits)) {
@@ -76,12 +76,16 @@ const recounted =
   (visits: readonly Visit[]) =>
   (customer: Customer): Customer => ({
     ...customer,
-    ...counters(customer, visits),
+    ...visitCountsOf(customer, visits),
     last_visit_at: latestVisitTime(visits),
   });
 
 /** Updates a customer after visits were added to the stored ones. */
-export const visited = (customer: Customer, stored: readonly Visit[], added: readonly Visit[]): Customer =>
+export const withAddedVisits = (
+  customer: Customer,
+  stored: readonly Visit[],
+  added: readonly Visit[],
+): Customer =>
   added.reduce<Customer>(
     (before, visit) => ({
       ...before,
@@ -89,7 +93,7 @@ export const visited = (customer: Customer, stored: readonly Visit[], added: rea
       updatedAt: visit.createdAt,
       field_times: timesAfterChange(before, []),
     }),
-    { ...customer, ...counters(customer, [...stored, ...added]) },
+    { ...customer, ...visitCountsOf(customer, [...stored, ...added]) },
   );
 
 /**
@@ -127,7 +131,7 @@ export async function changeCustomer(customerId: string, work: (customer: Custom
 
 const imagesText = (images: unknown) => JSON.stringify(images || []);
 
-export const entryOf = (customerId: string, visit: VisitFields, time: string): Visit => ({
+export const newVisitEntry = (customerId: string, visit: VisitFields, time: string): Visit => ({
   id: makeId('local_visit', 9),
   customerId,
   ...definedFields(visit),
@@ -159,9 +163,9 @@ export const addVisitOnPhone = (
 ): Promise<string> =>
   inVisitTurn(customerId, () =>
     allOrNothing(async (ifLaterFails) => {
-      const entry = entryOf(customerId, visit, new Date().toISOString());
+      const entry = newVisitEntry(customerId, visit, new Date().toISOString());
       const stored = await storedVisits(customerId);
-      const after = (customer: Customer) => visited(customer, stored, [entry]);
+      const after = (customer: Customer) => withAddedVisits(customer, stored, [entry]);
       const { before, undo } = await changeCustomer(customerId, (customer) =>
         changes ? patched(after(customer), changes) : after(customer),
       );
@@ -268,7 +272,7 @@ export const deleteVisitOnPhone = (customerId: string, visitId: string): Promise
 /** Moves all visits of one customer to another, and updates the counts of both. */
 export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
   const ids = [fromId, toId];
-  const inBothTurns = (work: () => Promise<void>) => inTurnOfAll(ids, () => untilFinished(ids, work));
+  const inBothTurns = (work: () => Promise<void>) => inTurnOfAll(ids, () => markedUnfinished(ids, work));
   return inBothTurns(() =>
     allOrNothing(async (ifLaterFails) => {
       const none = { onsite_visit_count: 0, phone_visit_count: 0 };
@@ -278,7 +282,7 @@ export function moveVisitsOnPhone(fromId: string, toId: string): Promise<void> {
       const to = await changeCustomer(toId, (customer) => ({
         ...customer,
         ...none,
-        ...counters(customer, all),
+        ...visitCountsOf(customer, all),
       }));
       ifLaterFails(to.undo);
 

@@ -17,7 +17,7 @@ import {
 
 import { saveCachedFollowup } from '../leadCache';
 import { changePart, pendingLeads } from '../pendingQueue';
-import { answeredLead } from '../store/answered';
+import { cachedLead } from '../store/leadRecordCache';
 import { markingChange } from '../store/changeMark';
 import { privateLeadTest } from '../store/privateLeads';
 import type { LeadFields } from '../store/rows';
@@ -162,7 +162,7 @@ export const deleteLeadFollowup = (followup: LeadFollowup, lead: string): Promis
       await pendingLeads.undo(followup.id);
       // A follow-up that was being sent has reached the backend by now and must be deleted there.
       if (serverIdOf(followup)) {
-        const [time, name] = [new Date().toISOString(), answeredLead(presentId(leadId))?.name];
+        const [time, name] = [new Date().toISOString(), cachedLead(presentId(leadId))?.name];
         await storeAndSend(pendingLeads, [{ id: presentId(leadId), name, time, parts: [changeOf(record)] }]);
         return;
       }

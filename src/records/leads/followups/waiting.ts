@@ -2,7 +2,7 @@ import { currentAccount } from '@/core/session/account';
 import { getAppMode } from '@/core/session/connectionMode';
 import { trimmedText } from '@/records/base/fields';
 import type { LeadFollowup } from '@/records/base/leadTypes';
-import { isFresh, mayComeFrom, type Part, presentId, type Save } from '@/records/queue';
+import { isNeverSent, mayComeFrom, type Part, presentId, type Save } from '@/records/queue';
 import { toServerFollowupType } from '@/records/vocabulary/followupTypes';
 
 import { pendingLeads } from '../pendingQueue';
@@ -85,7 +85,7 @@ export async function withoutWaiting(
   const account = await currentAccount();
   const saves = await pendingLeads.list(({ id }) => presentId(id) === presentId(leadId));
   const made = saves.flatMap(({ parts, time }) =>
-    parts.filter((part) => part.kind === FOLLOWUP_PART && !isFresh(part)).map((part) => ({ part, time })),
+    parts.filter((part) => part.kind === FOLLOWUP_PART && !isNeverSent(part)).map((part) => ({ part, time })),
   );
   return list.filter(
     (net) =>

@@ -17,7 +17,7 @@ import {
 } from '@/records/base/requests';
 
 import { normNetLead } from '../leadMapping';
-import { answeredLeads, answeredOnMap, noteGone, noteWritten } from './answered';
+import { leadRecordCache, mapLeadCache, noteGone, noteWritten } from './leadRecordCache';
 import type { LeadFields } from './rows';
 
 /** Backend requests for leads. */
@@ -49,7 +49,7 @@ async function readPage(filters: LeadFilters, page: number) {
 /** Throws when any page can't be read. */
 export async function readNetLeads(filters: LeadFilters = {}): Promise<Lead[]> {
   const { map, ...narrowing } = filters;
-  const remember = (map ? answeredOnMap : answeredLeads).expect();
+  const remember = (map ? mapLeadCache : leadRecordCache).expect();
   const leads = await readAllPages((page) => readPage(filters, page));
   remember(leads, { areAll: !Object.values(narrowing).some(Boolean) });
   return leads;
@@ -61,7 +61,7 @@ export const listAllNetLeads = (filters: LeadFilters): Promise<readonly Lead[]> 
 
 /** Returns null when the lead doesn't exist or this user may not see it. Throws on any other error. */
 export async function getNetLead(id: string): Promise<Lead | null> {
-  const remember = answeredLeads.expect();
+  const remember = leadRecordCache.expect();
   const answer = await apiFetch(leadPath(id));
   const envelope = await readEnvelope<NetLead>(answer);
   if (isSuccess(answer, envelope, 'code200')) {
@@ -72,14 +72,14 @@ export async function getNetLead(id: string): Promise<Lead | null> {
   if (envelope.code !== 403 && envelope.code !== 404)
     throw new RefusedError(envelope.msg || `HTTP ${answer.status}`, answer.status);
   // The cached lists still contain it.
-  if (answeredLeads.find(id)) clearNetLeadsCache();
+  if (leadRecordCache.find(id)) clearNetLeadsCache();
   noteGone([id]);
   return null;
 }
 
 /** Creates a lead, or updates it when the backend already knows its id. */
 export async function postNetLead(lead: LeadFields): Promise<NetLead | undefined> {
-  const remember = answeredLeads.expectWritten();
+  const remember = leadRecordCache.expectWritten();
   const answer = await apiFetch(LEADS, patientRequestOptions('POST', lead));
   const data = await acceptedData<NetLead>(answer, '新建线索失败', 'created');
   clearNetLeadsCache();

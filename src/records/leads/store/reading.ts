@@ -6,7 +6,7 @@ import { netLeadsCacheKey } from '@/records/base/answers/networkListCache';
 import { isPendingId, presentId, recordIdsRead } from '@/records/queue';
 
 import { restoredLeadId } from '../pendingQueue';
-import { answeredLead, answeredLeads, answeredOnMap } from './answered';
+import { cachedLead, leadRecordCache, mapLeadCache } from './leadRecordCache';
 import { getNetLead, type LeadFilters, listAllNetLeads, readNetLeads } from './onBackend';
 import { findLeadOnPhone, readLeadsOnPhone } from './onPhone';
 import { asSaved, getPendingLeadCreateViews, withNewLeads } from './waiting';
@@ -34,10 +34,10 @@ type Known = { leads: Lead[]; isWhole: boolean; isOwn?: boolean };
  * the complete list.
  */
 async function cachedLeads(isOnMap: boolean, counts: boolean): Promise<readonly Lead[] | null> {
-  if (counts && !answeredLeads.isComplete()) return null;
+  if (counts && !leadRecordCache.isComplete()) return null;
   // The map's answer has no details; for the user's own leads they are taken from the lists.
-  const onMap = isOnMap ? answeredOnMap.all()?.map((lead) => answeredLeads.find(lead.id) ?? lead) : null;
-  const known = onMap ?? answeredLeads.all();
+  const onMap = isOnMap ? mapLeadCache.all()?.map((lead) => leadRecordCache.find(lead.id) ?? lead) : null;
+  const known = onMap ?? leadRecordCache.all();
   return known ?? ((await getPendingLeadCreateViews()).length > 0 ? [] : null);
 }
 
@@ -64,7 +64,7 @@ export async function readLeadList(
     () => cachedLeads(Boolean(filters.map), counts),
     { waits },
   );
-  const isOwn = !isAnswered && !answeredLeads.all();
+  const isOwn = !isAnswered && !leadRecordCache.all();
   return { leads: await withNewLeads(value), isWhole: isAnswered, isOwn };
 }
 
@@ -118,7 +118,7 @@ export async function readLead(
   const { value, isAnswered } = await answerOrCached(
     `leads ${present}`,
     () => getNetLead(present),
-    () => answeredLead(present),
+    () => cachedLead(present),
     options,
   ).catch((error: unknown) => {
     console.warn('[readLead] backend not reached:', error);
@@ -133,7 +133,7 @@ export async function findKnownLead(id: string): Promise<Lead | null> {
   if ((await getAppMode()) === 'offline') return findLeadOnPhone(id);
   await recordIdsRead();
   const present = presentId(id);
-  const answered = answeredLead(present);
+  const answered = cachedLead(present);
   return (await withNewLeads(answered ? [answered] : [])).find((lead) => lead.id === present) ?? null;
 }
 

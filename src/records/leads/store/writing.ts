@@ -18,7 +18,7 @@ import {
 import { refuseSealedText } from '@/records/base/sealedText';
 
 import { changePart, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQueue';
-import { answeredLead } from './answered';
+import { cachedLead } from './leadRecordCache';
 import { markingChange } from './changeMark';
 import { deleteNetLead, deleteNetLeads, updateNetLead } from './onBackend';
 import { putLeadsOnPhone, removeLeadsOnPhone, updateLeadOnPhone } from './onPhone';
@@ -151,7 +151,7 @@ async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promis
   for (const [given, fields] of changes) {
     const id = presentId(given);
     const waiting = made.find((save) => save.id === id);
-    const name = nameOf(fields) ?? waiting?.name ?? nameOf(answeredLead(id) ?? {});
+    const name = nameOf(fields) ?? waiting?.name ?? nameOf(cachedLead(id) ?? {});
     // A refused lead goes out again even when its user saves the form unchanged.
     if (waiting?.refused !== undefined) saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));
     else if (Object.keys(definedFields(fields)).length === 0) saved.set(given, { isWaiting: false });

@@ -18,7 +18,7 @@ import { JSON_TYPE, minuteStamp } from '../../fileNames';
 import { JSON_FOLDER } from '../../ownCopies';
 import type { DataScreen } from '../DataScreen';
 import { recordCountOf } from './counts';
-import { CANCEL, checkTransfer, emptyingPhone, leaveMessage, noteBackup, overwriteButton } from './steps';
+import { CANCEL, checkTransfer, overwriteWarning, leaveMessage, noteBackup, overwriteButton } from './steps';
 
 /** The backup of the records alone, as one JSON file. */
 
@@ -161,6 +161,6 @@ async function offerModes(screen: DataScreen): Promise<void> {
     CANCEL,
     { text: '跳过模式', onPress: start(skipping) },
     { text: '智能模式（推荐）', onPress: start(merging) },
-    overwriteButton(screen, { warning: emptyingPhone('所有数据'), overwrite: start(overwriting) }),
+    overwriteButton(screen, { warning: overwriteWarning('所有数据'), overwrite: start(overwriting) }),
   ]);
 }

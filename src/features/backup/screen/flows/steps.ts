@@ -113,5 +113,5 @@ export const overwriteButton = (
 });
 
 /** Returns the warning before an import that replaces everything. `what` names the data that will be lost. */
-export const emptyingPhone = (what: string): string =>
+export const overwriteWarning = (what: string): string =>
   `【警告】此操作将清空本机${what}后再导入！\n\n强烈建议先备份当前数据。\n\n确定要继续吗？`;

@@ -17,7 +17,7 @@ import { errorText } from '../../failures';
 import { COPY_FOLDER, lastPartOf, ZIP_TYPE } from '../../fileNames';
 import type { DataScreen } from '../DataScreen';
 import { importZipToServer } from './serverImport';
-import { CANCEL, checkTransfer, emptyingPhone, leaveMessage, noteBackup, overwriteButton } from './steps';
+import { CANCEL, checkTransfer, overwriteWarning, leaveMessage, noteBackup, overwriteButton } from './steps';
 
 /** The backup of the records with their photos and attachments. */
 
@@ -122,7 +122,7 @@ async function offerModes(screen: DataScreen): Promise<void> {
       { text: '智能模式（推荐）', onPress: start('merge') },
       { text: '跳过模式', onPress: start('append') },
       overwriteButton(screen, {
-        warning: emptyingPhone('所有数据和照片'),
+        warning: overwriteWarning('所有数据和照片'),
         overwrite: start('overwrite'),
         onDecline: drop,
       }),

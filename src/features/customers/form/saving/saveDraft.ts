@@ -16,13 +16,13 @@ async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
 interface DraftOrder extends FormChange {
   suggested: FormChanges;
   /** The draft has its own visit date. */
-  isDated: boolean;
+  hasOwnDate: boolean;
   origin: FormOrigin;
 }
 
 /** Saves an unfinished form on the phone, or throws. */
 export async function saveCustomerFormDraft(order: DraftOrder): Promise<void> {
-  const { edited, suggested, isDated, origin } = order;
+  const { edited, suggested, hasOwnDate, origin } = order;
   const noted = (form: CustomerForm) => ({ ...form, content: ownNote(form, edited) });
   // Drops a position that no longer applies to the address.
   const place = spotOf(order.form) ? {} : { latitude: null, longitude: null, reach: null };
@@ -32,7 +32,7 @@ export async function saveCustomerFormDraft(order: DraftOrder): Promise<void> {
     origin,
     baseline: changedFields(noted(order.baseline), form),
     suggested: Object.keys(suggested) as (keyof CustomerForm)[],
-    more: { latitude, longitude, reach, formerAddress, syncsCalendar, ...(isDated && { visitDate }) },
+    more: { latitude, longitude, reach, formerAddress, syncsCalendar, ...(hasOwnDate && { visitDate }) },
   };
   const sitePhotos = await keptAddresses(form.sitePhotos);
   await saveDraftCustomer({

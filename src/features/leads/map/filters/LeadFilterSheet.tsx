@@ -71,17 +71,17 @@ export function LeadFilterSheet({ map, onClose }: { map: LeadMap; onClose: () =>
         <SwitchRow
           title="按距离从近到远排序"
           value={conditions.sortsByDistance}
-          onChange={(sortsByDistance) => map.narrow({ sortsByDistance })}
+          onChange={(sortsByDistance) => map.applyConditions({ sortsByDistance })}
         />
         <SwitchRow
           title="只看有电话的"
           value={conditions.needsPhone}
-          onChange={(needsPhone) => map.narrow({ needsPhone })}
+          onChange={(needsPhone) => map.applyConditions({ needsPhone })}
         />
         <SwitchRow
           title="只看有地址的"
           value={conditions.needsAddress}
-          onChange={(needsAddress) => map.narrow({ needsAddress })}
+          onChange={(needsAddress) => map.applyConditions({ needsAddress })}
         />
       </FilterGroup>
       <FilterGroup title="跟进状态">
@@ -97,7 +97,7 @@ function Choice({ map, field, value }: { map: LeadMap; field: keyof typeof OPTIO
     <ChipRow<string>
       options={OPTIONS[field]}
       value={value}
-      onChange={(chosen) => map.narrow({ [field]: chosen })}
+      onChange={(chosen) => map.applyConditions({ [field]: chosen })}
     />
   );
 }

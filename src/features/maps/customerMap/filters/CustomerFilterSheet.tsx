@@ -40,13 +40,13 @@ export function CustomerFilterSheet({ map, onClose }: { map: CustomerMap; onClos
     <ChipRow
       options={options}
       value={conditions[field]}
-      onChange={(value) => map.narrow({ [field]: value })}
+      onChange={(value) => map.applyConditions({ [field]: value })}
     />
   );
   return (
     <FilterSheet
       count={plotted.length}
-      onReset={activeCount(conditions, location) > 0 ? () => map.narrow(NO_CONDITIONS) : undefined}
+      onReset={activeCount(conditions, location) > 0 ? () => map.applyConditions(NO_CONDITIONS) : undefined}
       onClose={onClose}
     >
       <Text variant="emphasis">范围与着色</Text>
@@ -75,7 +75,7 @@ export function CustomerFilterSheet({ map, onClose }: { map: CustomerMap; onClos
         <SwitchRow
           title="按距离从近到远排序"
           value={conditions.sortsByDistance}
-          onChange={(sortsByDistance) => map.narrow({ sortsByDistance })}
+          onChange={(sortsByDistance) => map.applyConditions({ sortsByDistance })}
         />
       </FilterGroup>
       <FilterGroup title="合同到期">{chips('expiry', EXPIRY_OPTIONS)}</FilterGroup>

@@ -119,9 +119,9 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
       await this.whileBusy(WORKING, async () => {
         const appointment = this.list.appointmentOf(reminder.id);
         if (!appointment) return showAlert('同步失败', '请稍后重试');
-        const { customer } = appointment;
-        const { success, error } = await (customer
-          ? syncFollowUpEvent(followUpEventOf(customer), trimmedText(customer.calendar_event_id))
+        const { derivedFrom } = appointment;
+        const { success, error } = await (derivedFrom
+          ? syncFollowUpEvent(followUpEventOf(derivedFrom), trimmedText(derivedFrom.calendar_event_id))
           : syncReminderEvent(reminder));
         if (!success) return showAlert('同步失败', error || '未知错误');
         await this.list.fetchReminders();

@@ -2,7 +2,7 @@ import type { Reminder } from '@/records/reminders';
 import { type ActionItem, ActionSheet } from '@/ui';
 
 import { isDerivedId } from '../list/agenda';
-import type { ReminderDesk } from '../reminderDesk';
+import type { ReminderScreenState } from '../createReminderScreen';
 
 const ITEMS: ActionItem<'complete' | 'edit' | 'sync' | 'delete'>[] = [
   { key: 'complete', label: '标记完成', icon: 'check' },
@@ -13,7 +13,7 @@ const ITEMS: ActionItem<'complete' | 'edit' | 'sync' | 'delete'>[] = [
 
 interface ReminderSheetProps {
   reminder: Reminder;
-  desk: ReminderDesk;
+  desk: ReminderScreenState;
   onClose: () => void;
 }
 

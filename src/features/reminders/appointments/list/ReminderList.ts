@@ -47,7 +47,7 @@ export class ReminderList extends Watched<State> {
   async loadUserAndFilter(): Promise<void> {
     const showRows = () => this.change({ rows: this.rows() });
     const reading = this.people.load().then(showRows);
-    void reading.then(this.people.follow).then((isChanged) => isChanged && showRows());
+    void reading.then(this.people.refresh).then((isChanged) => isChanged && showRows());
     if (this.epoch !== netListCacheEpoch()) await this.fetchReminders();
     else await this.pickUpColleaguesChanges();
     await reading;

@@ -20,9 +20,9 @@ import {
 export interface Appointment {
   reminder: Reminder;
   /** The customer of a derived reminder; missing for a stored one. */
-  customer?: Customer;
+  derivedFrom?: Customer;
   /** The customer of a stored reminder. */
-  about?: Customer;
+  customerOfReminder?: Customer;
   day: string;
   /** Timestamp; NaN when the date or time is invalid. */
   moment: number;
@@ -57,7 +57,7 @@ export const isDerivedId = (id: string): boolean => id.startsWith(DERIVED_PREFIX
 
 const storedAppointment = (reminder: Reminder, about?: Customer): Appointment => ({
   reminder,
-  about,
+  customerOfReminder: about,
   day: reminder.appointment_date.slice(0, 10),
   moment: appointmentMoment(reminder.appointment_date, reminder.appointment_time || '00:00'),
   isInCalendar: reminder.calendar_sync_status === 'synced',
@@ -86,7 +86,7 @@ function derivedAppointment(
     calendar_sync_status: 'not_synced',
     created_at: customer.created_at || new Date().toISOString(),
   };
-  return { reminder, customer, day: date.slice(0, 10), moment, isInCalendar };
+  return { reminder, derivedFrom: customer, day: date.slice(0, 10), moment, isInCalendar };
 }
 
 /**
@@ -136,7 +136,7 @@ export async function readAgenda(): Promise<Agenda> {
   return { appointments, isWhole: ofReminders.isWhole && ofCustomers.isWhole && ofVisits.isWhole };
 }
 
-function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['status']): boolean {
+function hasStatus({ reminder, derivedFrom }: Appointment, status: AgendaFilter['status']): boolean {
   switch (status) {
     case 'all':
       return true;
@@ -146,7 +146,7 @@ function hasStatus({ reminder, customer }: Appointment, status: AgendaFilter['st
       return reminder.effective_status === 'expired';
     case 'pending':
       // A stored reminder stays pending until it is completed, even after its day.
-      return customer ? reminder.effective_status === 'active' : reminder.status === 'pending';
+      return derivedFrom ? reminder.effective_status === 'active' : reminder.status === 'pending';
   }
 }
 
@@ -163,12 +163,14 @@ export function filterAgenda(
   const passes = (one: Appointment) =>
     (!window || (one.day >= window.from && one.day < window.until)) &&
     hasStatus(one, status) &&
-    (one.customer ? people.isOwnerShown(one.customer) : people.isMakerShown(one.reminder, one.about));
+    (one.derivedFrom
+      ? people.isOwnerShown(one.derivedFrom)
+      : people.isMakerShown(one.reminder, one.customerOfReminder));
   const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
-  const stored = agenda.filter(({ customer }) => !customer);
+  const stored = agenda.filter(({ derivedFrom }) => !derivedFrom);
   const completed = new Set(stored.filter(({ reminder }) => isCompleted(reminder)).map(slotOf));
   const shown = new Set(stored.filter((one) => !isCompleted(one.reminder) && passes(one)).map(slotOf));
   const givesWay = (one: Appointment) =>
     shown.has(slotOf(one)) || (isCompleted(one.reminder) && completed.has(slotOf(one)));
-  return agenda.filter((one) => passes(one) && !(one.customer && givesWay(one)));
+  return agenda.filter((one) => passes(one) && !(one.derivedFrom && givesWay(one)));
 }

@@ -57,7 +57,7 @@ interface JoinState {
  * State of the join request screen: applying for a team or group, the user's own requests, and the review of
  * others.
  */
-export class JoinDesk extends Watched<JoinState> {
+export class JoinRequests extends Watched<JoinState> {
   readonly teams = new UnpagedList<Team>(TEAMS);
   readonly groups = new OwnGroups();
   readonly mine = new UnpagedList<JoinRequest>(`${REQUESTS}/my`);

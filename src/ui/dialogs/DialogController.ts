@@ -10,7 +10,7 @@ const ACTION_DELAY_MS = 120;
  * Decides which of the requested dialogs is on screen. There is no queue: a request is shown, replaces the one on
  * screen, or is lost to one of higher priority.
  */
-export class DialogDesk {
+export class DialogController {
   private readonly card: CardSlot<DialogRequest>;
 
   constructor(draw: (request: DialogRequest | null) => void) {
@@ -30,7 +30,7 @@ export class DialogDesk {
   };
 
   private letGo(then: () => void): void {
-    this.card.letGo(then);
+    this.card.fadeOut(then);
     setNoticeStanding(false);
   }
 

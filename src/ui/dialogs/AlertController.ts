@@ -7,7 +7,7 @@ export const ALERT_FADE_MS = 150;
 export type OpenAlert = { config: AlertConfig; answer: (yes: boolean) => void };
 
 /** Holds the one alert with an icon (`useAlert`), and sees that every caller gets an answer. */
-export class AlertDesk {
+export class AlertController {
   private readonly card: CardSlot<OpenAlert>;
 
   constructor(draw: (alert: OpenAlert | null) => void) {
@@ -34,6 +34,6 @@ export class AlertDesk {
 
   answer(alert: OpenAlert, yes: boolean): void {
     if (alert !== this.card.held) return;
-    this.card.letGo(() => alert.answer(yes));
+    this.card.fadeOut(() => alert.answer(yes));
   }
 }

@@ -4,7 +4,7 @@ import { ReminderList } from './list/ReminderList';
 import { AlarmSettings } from './settings/AlarmSettings';
 
 /** Creates the state of a reminders screen, in parts that render independently. */
-export function reminderDesk() {
+export function createReminderScreen() {
   const list = new ReminderList();
   const alarms = new AlarmSettings();
   const editor = new ReminderEditor(alarms, list.fetchReminders);
@@ -17,4 +17,4 @@ export function reminderDesk() {
   };
 }
 
-export type ReminderDesk = ReturnType<typeof reminderDesk>;
+export type ReminderScreenState = ReturnType<typeof createReminderScreen>;

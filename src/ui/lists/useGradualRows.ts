@@ -9,7 +9,7 @@ const MORE = 4;
  * and touches aren't delayed. Increase `turns` whenever the rows are replaced. `isScrolled` tells whether the
  * screen opens scrolled down, which needs all rows at once.
  */
-export function useRowsByAndBy<Row>(
+export function useGradualRows<Row>(
   rows: readonly Row[],
   turns: number,
   isScrolled: () => boolean,

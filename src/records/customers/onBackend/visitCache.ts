@@ -1,10 +1,10 @@
 import { registerMemoryCache } from '@/core/storage/memoryCaches';
-import { answeredRecords } from '@/records/base/answers/answeredRecords';
+import { recordCache } from '@/records/base/answers/recordCache';
 import { invalidateVisitsCache } from '@/records/base/answers/networkListCache';
 import type { NetTimeline } from '@/records/base/types';
 
 /** Visits as the backend last sent them. Without signal, screens show these. */
-export const answeredVisits = answeredRecords<NetTimeline>();
+export const visitCache = recordCache<NetTimeline>();
 
 /** Ids of customers whose visits the backend has sent in full, even if there are none. */
 let complete = new Set<string>();
@@ -16,7 +16,7 @@ const EVERYBODY = '';
  * Call this before a request for all visits of these customers, and pass the answer to the function it returns.
  */
 export function expectVisitsOf(customerIds: readonly string[]): (entries: readonly NetTimeline[]) => void {
-  const remember = answeredVisits.expect();
+  const remember = visitCache.expect();
   const mine = complete;
   return (entries) => {
     const asked = new Set(customerIds);
@@ -35,25 +35,25 @@ export function expectVisitsOfAll(): () => void {
 }
 
 /** Returns a function that tells whether all of a customer's visits were known at the time of this call. */
-export function visitsAnsweredOf(): (customerId: string) => boolean {
+export function completeVisitsTest(): (customerId: string) => boolean {
   const now = new Set(complete);
   return (customerId) => now.has(customerId);
 }
 
 /** Returns one customer's visits, or null if nothing is known of them. */
-export function answeredVisitsOf(customerId: string): NetTimeline[] | null {
-  const entries = answeredVisits.all()?.filter((entry) => entry.customerId === customerId) ?? [];
+export function cachedVisitsOf(customerId: string): NetTimeline[] | null {
+  const entries = visitCache.all()?.filter((entry) => entry.customerId === customerId) ?? [];
   return entries.length > 0 || complete.has(customerId) ? entries : null;
 }
 
 /** Returns all visits, or null until the backend has sent everybody's. */
-export const allAnsweredVisits = (): NetTimeline[] | null =>
-  complete.has(EVERYBODY) ? (answeredVisits.all() ?? []) : null;
+export const allCachedVisits = (): NetTimeline[] | null =>
+  complete.has(EVERYBODY) ? (visitCache.all() ?? []) : null;
 
 /** Forgets the visits of deleted customers. */
 export function noteVisitsGoneWith(customerIds: readonly string[]): void {
   const gone = new Set<unknown>(customerIds);
-  const visits = answeredVisits.all() ?? [];
-  answeredVisits.noteGone(visits.filter(({ customerId }) => gone.has(customerId)).map(({ id }) => id));
+  const visits = visitCache.all() ?? [];
+  visitCache.noteGone(visits.filter(({ customerId }) => gone.has(customerId)).map(({ id }) => id));
   invalidateVisitsCache();
 }

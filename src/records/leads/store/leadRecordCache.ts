@@ -1,14 +1,14 @@
-import { answeredRecords } from '@/records/base/answers/answeredRecords';
+import { recordCache } from '@/records/base/answers/recordCache';
 import type { Lead } from '@/records/base/leadTypes';
 
 import { type LeadFields, withTwins } from './rows';
 
 /** The backend's last answers about leads, used while it doesn't respond. */
-export const answeredLeads = answeredRecords<Lead>();
+export const leadRecordCache = recordCache<Lead>();
 /** The map also shows colleagues' leads, without their details. */
-export const answeredOnMap = answeredRecords<Lead>();
+export const mapLeadCache = recordCache<Lead>();
 
-const sights = [answeredLeads, answeredOnMap];
+const sights = [leadRecordCache, mapLeadCache];
 
 export function noteWritten(id: string, changes: LeadFields): void {
   const given = withTwins(changes);
@@ -20,5 +20,5 @@ export function noteGone(ids: readonly string[]): void {
 }
 
 /** Returns null when the backend hasn't sent the lead, or no longer shows it. */
-export const answeredLead = (id: string): Lead | null =>
-  answeredLeads.find(id) ?? answeredOnMap.find(id) ?? null;
+export const cachedLead = (id: string): Lead | null =>
+  leadRecordCache.find(id) ?? mapLeadCache.find(id) ?? null;

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 
-import { answeredRecords } from './answeredRecords';
+import { recordCache } from './recordCache';
 
 it('keeps a written record when an older request is answered later', () => {
-  const known = answeredRecords<{ id: string; text: string }>();
+  const known = recordCache<{ id: string; text: string }>();
   const remember = known.expect();
   known.expectWritten()({ id: 'a', text: '新' });
   remember([{ id: 'a', text: '旧' }]);

@@ -22,7 +22,7 @@ import { readReminders } from '@/records/reminders';
 import { setNotificationEnabled } from '../notifications/notificationService';
 import { lastAlert, scheduledIds } from '../testing';
 import type { ReminderDraft } from './editing/ReminderEditor';
-import { reminderDesk } from './reminderDesk';
+import { createReminderScreen } from './createReminderScreen';
 
 const company = await companyForTests();
 const eventDays = () => [...calendarBook.events.values()].map(({ startAt }) => startAt.getDate());
@@ -43,7 +43,7 @@ async function openScreen(edition: 'offline' | 'network') {
     status: '有意向',
     follow_up_date: todayKeyPlus(5),
   });
-  const desk = reminderDesk();
+  const desk = createReminderScreen();
   const { list, editor } = desk;
   await desk.handleFocus();
   const rows = () => list.current().rows!;
@@ -221,7 +221,9 @@ it("reports a failed deletion when the follow-up's customer can't be changed", a
   keyValueFaults.fail = (operation, key) => operation === 'set' && key === 'local_customers';
   await actions.handleBatchDelete();
   expect(lastAlert()).toBe('删除失败 / 批量删除时出现错误，请重试。');
-  expect([...list.current().selection!]).toEqual(rows().map(({ customer }) => `offline_${customer?.id}`));
+  expect([...list.current().selection!]).toEqual(
+    rows().map(({ derivedFrom }) => `offline_${derivedFrom?.id}`),
+  );
 });
 
 describe('with a backend that fails', () => {

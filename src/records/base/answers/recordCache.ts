@@ -11,7 +11,7 @@ interface Answered<Item> {
  * Caches single records of one kind as the backend last sent them, including later writes. While the backend
  * doesn't respond, every screen can show what another one has loaded. Kept in memory until sign-out.
  */
-export function answeredRecords<Item extends { id: string }>() {
+export function recordCache<Item extends { id: string }>() {
   let answered = new Map<string, Answered<Item>>();
   let writes = 0;
   /** Equals `answered` once the backend has sent all existing records in this session. */

@@ -35,7 +35,7 @@ class EarlyRecords implements Records {
 /**
  * Counts the backend's records. While it doesn't answer, `showEarly` gets the figures of the cached records.
  */
-export async function countSoon<Counted>(
+export async function countWithCache<Counted>(
   cache: RecordCache,
   people: PeopleShown,
   count: (sources: Sources) => Promise<Counted>,
