@@ -181,7 +181,7 @@ export async function startCompany({ now, seed = true, env = {}, port: wanted }:
     /** Sends requests with exactly these headers. */
     with: (headers: Record<string, string> = {}) => caller(headers),
 
-    /** The code of the last SMS to this phone. */
+    /** Returns the code of the last SMS to this phone. */
     smsCode: (phone: string) =>
       company.db.one<{ code: string }>(
         'SELECT code FROM sms_outbox WHERE phone = ? ORDER BY rowid DESC',

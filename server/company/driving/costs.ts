@@ -35,7 +35,7 @@ const plain = (value: unknown) => String(value ?? 0);
 const quoted = (value: unknown) => `"${String(value ?? '')}"`;
 
 /** Fields whose changes appear in the history, with their labels and formatters. */
-const TOLD: [field: string, name: string, written: (value: unknown) => string][] = [
+const REPORTED: [field: string, name: string, written: (value: unknown) => string][] = [
   ['fuelCost', '油费', plain],
   ['mileage', '里程', plain],
   ['note', '备注', quoted],
@@ -50,7 +50,7 @@ export function describeEdit(
   old: Fields,
   edited: Fields,
 ): { changes: string; before: Fields; after: Fields } {
-  const changed = TOLD.filter(([field]) => (old[field] ?? null) !== (edited[field] ?? null));
+  const changed = REPORTED.filter(([field]) => (old[field] ?? null) !== (edited[field] ?? null));
   const valuesIn = (record: Fields) =>
     Object.fromEntries(changed.map(([field]) => [field, record[field] ?? null]));
   const lines = changed.map(

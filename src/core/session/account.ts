@@ -50,8 +50,8 @@ const idOf = (item: unknown) => (item as { id?: unknown } | null)?.id;
 type AccountList<Item> = Pick<JsonEntry<Item[]>, 'read' | 'readStrict' | 'change' | 'write'>;
 
 /**
- * A stored list shared by all accounts on the phone, each of which reads and changes only its own items.
- * Readers never see the `account` field, so backups don't carry it to another phone.
+ * Creates a stored list shared by all accounts on the phone, each of which reads and changes only its own
+ * items. Readers never see the `account` field, so backups don't carry it to another phone.
  */
 export function accountList<Item extends object>(entry: JsonEntry<Item[]>): AccountList<Item> {
   type Marked = Item & Owned;

@@ -44,7 +44,7 @@ export const offlineSignIn = {
   key: signedInFlag.key,
   read: async (): Promise<boolean> => (await signedInFlag.read()) === 'true',
   readStrict: async (): Promise<boolean> => (await signedInFlag.readStrict()) === 'true',
-  /** Also accepts "1", which older versions stored. */
+  /** Reads a flag. "1" counts as set too, since older versions stored that. */
   readLoosely: async (): Promise<boolean> => ['true', '1'].includes(await signedInFlag.read()),
   set: (): Promise<void> => signedInFlag.write('true'),
   remove: signedInFlag.remove,

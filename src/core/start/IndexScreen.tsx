@@ -33,7 +33,7 @@ export function IndexScreen() {
   }, [isFirstShowing]);
 
   return (
-    <View style={styles.ground}>
+    <View style={styles.background}>
       <StatusBar barStyle="light-content" translucent backgroundColor="transparent" />
       {isFirstShowing && <StartImage />}
     </View>
@@ -67,6 +67,6 @@ function StartImage() {
 }
 
 const styles = StyleSheet.create({
-  ground: { flex: 1, backgroundColor: fixed.start },
+  background: { flex: 1, backgroundColor: fixed.start },
   image: { ...StyleSheet.absoluteFill, width: '100%', height: '100%' },
 });

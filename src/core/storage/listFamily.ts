@@ -33,7 +33,7 @@ export function listFamily<Item>(beginning: string) {
       const texts = await keyValue.getMany(wanted.map(keyOf));
       return new Map(wanted.map((id, index) => [id, parse(id, texts[index], isStrict)]));
     },
-    /** Like `read`, but passes on only lists that exist, and never holds all of them in memory. */
+    /** Works like `read`, but passes on only lists that exist, and never holds all of them in memory. */
     each: (
       wanted: readonly string[],
       { isStrict }: { isStrict: boolean },

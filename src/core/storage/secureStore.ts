@@ -103,7 +103,7 @@ async function movePlainCopy(key: string): Promise<string | null> {
   return plain;
 }
 
-/** Never fails: returns null if the secret can't be read. */
+/** Returns a secret, or null if it can't be read. Never fails. */
 export function secureGet(key: string): Promise<string | null> {
   return inTurn(`secure ${key}`, async () => {
     const secret = (await secureAvailable()) ? await readSecure(key).catch(() => null) : null;
@@ -111,7 +111,7 @@ export function secureGet(key: string): Promise<string | null> {
   });
 }
 
-/** Never fails, even if the secret can't be stored. Callers that need to know read it back. */
+/** Stores a secret. Never fails; callers that need to know whether it is stored read it back. */
 export function secureSet(key: string, value: string): Promise<void> {
   return inTurn(`secure ${key}`, async () => {
     const kept = await writeSecure(key, value);

@@ -66,7 +66,7 @@ interface Offer {
 
 const text = (value: unknown) => (value == null ? '' : String(value));
 
-/** Works in both editions and without a sign-in; never fails. */
+/** Asks for a newer version, in both editions and without a sign-in. Never fails. */
 export async function checkAppUpdate(): Promise<UpdateCheckResult> {
   const localVersionCode = getLocalVersionCode();
   const offer = await askForOffer(localVersionCode);

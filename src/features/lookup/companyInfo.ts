@@ -58,7 +58,7 @@ export function isValidCompany({ companyName }: CompanyInfo): boolean {
   return name !== '' && !NOT_FOUND.test(name);
 }
 
-/** Whether a registry value is meaningful, so that it may replace the one in a lead. */
+/** Tells whether a registry value is meaningful, so that it may replace the one in a lead. */
 export function isMeaningfulValue(value: string | null | undefined): boolean {
   const text = trimmedText(value);
   return text !== '' && text !== '-' && !NOT_FOUND.test(text) && !text.startsWith('未查到');

@@ -33,7 +33,7 @@ export async function fetchCompanyInfo(name: string): Promise<FoundCompany> {
   return askModels(name, keys, models);
 }
 
-/** Whether the phone has a connection; true when unknown. */
+/** Tells whether the phone has a connection; true when unknown. */
 const checkNetworkConnection = (): Promise<boolean> =>
   getReachability().then(
     ({ isConnected }) => isConnected !== false,

@@ -24,7 +24,7 @@ const isOneOf =
   (uri: unknown): boolean =>
     types.includes(getImageUriType(uri));
 
-/** Whether the address may lead to a picture. */
+/** Tells whether the address may lead to a picture. */
 export const isValidImageUri = (uri: unknown): uri is string => getImageUriType(uri) !== 'unknown';
 export const getSafeImageSource = (uri: unknown): { uri: string } | null =>
   isValidImageUri(uri) ? { uri } : null;

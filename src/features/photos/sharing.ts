@@ -27,7 +27,7 @@ export interface Shareable {
 const KEPT_FOR_MS = 300_000;
 const ENDINGS = { image: /\.(jpe?g|png|webp|gif|hei[cf])$/i, pdf: /\.pdf$/i };
 
-/** Whether the picture is a PNG, judged by the beginning of the address: a data URI may be very long. */
+/** Tells whether the picture is a PNG, judged by the beginning of the address: a data URI may be very long. */
 const isPng = (uri: string): boolean => /image\/png|\.png/i.test(uri.slice(0, 1000));
 
 /** Returns the last part of a name or path as a valid file name with the right extension. */

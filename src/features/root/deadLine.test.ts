@@ -49,7 +49,7 @@ beforeEach(async () => {
 
 interface Opened {
   isShown(): boolean;
-  /** Whether the screen says that it has nothing to show. */
+  /** Tells whether the screen says that it has nothing to show. */
   hasFailed(): boolean;
   /** Work that has to end before the next screen is opened. */
   loading?: Promise<unknown>;

@@ -91,25 +91,25 @@ it('waits for the updated list after a join request is decided, however long tha
   await company
     .as(people.newcomer)
     .post('/api/v1/join-requests', { targetKind: 'team', teamId: teams.kashgar });
-  const desk = new JoinRequests();
-  await desk.pending.load();
-  const [request] = desk.pending.current().items;
+  const requests = new JoinRequests();
+  await requests.pending.load();
+  const [request] = requests.pending.current().items;
   company.faults.delay('GET /api/v1/join-requests/pending', SCREEN_TIMEOUT_MS + 200, 1);
-  await desk.review(request!, true);
-  expect(desk.pending.current()).toMatchObject({ items: [], isStale: false });
+  await requests.review(request!, true);
+  expect(requests.pending.current()).toMatchObject({ items: [], isStale: false });
 });
 
 it('removes a join request that a colleague has decided first', async () => {
   const { data } = await company
     .as(people.newcomer)
     .post('/api/v1/join-requests', { targetKind: 'team', teamId: teams.aksu });
-  const desk = new JoinRequests();
-  await desk.pending.load();
-  const request = desk.pending.current().items.find(({ id }) => id === data.id)!;
+  const requests = new JoinRequests();
+  await requests.pending.load();
+  const request = requests.pending.current().items.find(({ id }) => id === data.id)!;
   await company.as(people.aksuOwner).post(`/api/v1/join-requests/${data.id}/review`, { approve: false });
-  await desk.review(request, true);
+  await requests.review(request, true);
   expect(toasts).toEqual(['该申请已处理']);
-  expect(desk.pending.current().items).not.toContainEqual(request);
+  expect(requests.pending.current().items).not.toContainEqual(request);
 });
 
 it('shows only the latest load of a paged list, and leaves a page that no longer exists', async () => {
@@ -237,12 +237,12 @@ it.each([
 it('shows the team membership from the backend, not the stored one, and lists its groups', async () => {
   await signInOnPhone(company, people.sunTao);
   await company.as(people.admin).patch(`${USERS}/${people.sunTao}`, { teamId: teams.kashgar });
-  const desk = new JoinRequests();
-  await desk.load();
+  const requests = new JoinRequests();
+  await requests.load();
   await eventually(() =>
-    expect(desk.groups.current().items.map(({ name }) => name)).toEqual(['城区组', '县域组']),
+    expect(requests.groups.current().items.map(({ name }) => name)).toEqual(['城区组', '县域组']),
   );
-  expect(desk.current().standing).toMatchObject({ teamName: '喀什团队', groupId: undefined });
+  expect(requests.current().standing).toMatchObject({ teamName: '喀什团队', groupId: undefined });
 });
 
 it('removes an unowned customer that a colleague has claimed first', async () => {

@@ -1,7 +1,7 @@
 import type { Fix, FixRequest } from './types';
 
-/** Starts to listen and returns a function that stops it. `failed` means that no more positions will come. */
-export type FixSource = (heard: (fix: Fix) => void, failed: (reason: unknown) => void) => () => void;
+/** Starts to listen and returns a function that stops it. `onError` means that no more positions will come. */
+export type FixSource = (onFix: (fix: Fix) => void, onError: (reason: unknown) => void) => () => void;
 
 /**
  * Listens to several sources at once and returns the first position that is accurate enough. At the time limit,
@@ -26,19 +26,19 @@ export function bestFix(
       else reject(reason);
     }
 
-    function heard(fix: Fix): void {
+    function onFix(fix: Fix): void {
       if (!best || fix.accuracy <= best.accuracy) best = fix;
       if (minAccuracy <= 0 || fix.accuracy <= minAccuracy) end(null);
     }
 
-    function failed(reason: unknown): void {
+    function onError(reason: unknown): void {
       listening -= 1;
       if (listening === 0) end(reason);
     }
 
     const timer = setTimeout(() => end(new Error(`No position within ${timeout}ms`)), timeout);
     for (const source of sources) {
-      const stop = source(heard, failed);
+      const stop = source(onFix, onError);
       if (ended) stop();
       else stops.push(stop);
     }

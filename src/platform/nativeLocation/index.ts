@@ -21,16 +21,16 @@ const fixOf = ({ coords: { latitude, longitude, accuracy } }: Position): Fix => 
  */
 const googleSource =
   (maxAge: number): FixSource =>
-  (heard, failed) => {
-    const hear = (position: Position | null) => void (position && heard(fixOf(position)));
+  (onFix, onError) => {
+    const hear = (position: Position | null) => void (position && onFix(fixOf(position)));
     if (maxAge > 0) Location.getLastKnownPositionAsync({ maxAge }).then(hear, () => undefined);
     const options = {
       accuracy: Location.Accuracy.Highest,
       distanceInterval: 0,
       mayShowUserSettingsDialog: false,
     };
-    const watching = Location.watchPositionAsync(options, hear, failed);
-    watching.catch(failed);
+    const watching = Location.watchPositionAsync(options, hear, onError);
+    watching.catch(onError);
     return () => void watching.then((watch) => watch.remove()).catch(() => undefined);
   };
 
@@ -39,12 +39,12 @@ Geolocation.setRNConfiguration({ skipPermissionRequests: true, locationProvider:
 /** Listens to Android's own sources, satellites or networks, by requesting one position after another. */
 const androidSource =
   (enableHighAccuracy: boolean, timeout: number, maxAge: number): FixSource =>
-  (heard, failed) => {
+  (onFix, onError) => {
     let stopped = false;
     function next(maximumAge: number): void {
       if (stopped) return;
       const options = { enableHighAccuracy, timeout, maximumAge };
-      Geolocation.getCurrentPosition((position) => (heard(fixOf(position)), next(0)), failed, options);
+      Geolocation.getCurrentPosition((position) => (onFix(fixOf(position)), next(0)), onError, options);
     }
     next(maxAge);
     return () => void (stopped = true);

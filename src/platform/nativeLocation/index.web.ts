@@ -8,10 +8,10 @@ let simulated: Fix | 'none' | null = null;
 
 const browserSource =
   (enableHighAccuracy: boolean, maximumAge: number): FixSource =>
-  (heard, failed) => {
+  (onFix, onError) => {
     const { geolocation } = navigator;
     const options = { enableHighAccuracy, maximumAge };
-    const watch = geolocation.watchPosition(({ coords }) => heard(coords), failed, options);
+    const watch = geolocation.watchPosition(({ coords }) => onFix(coords), onError, options);
     return () => geolocation.clearWatch(watch);
   };
 

@@ -3,7 +3,7 @@ import { type Fields, firstNonEmpty, firstTruthy, trimmedText } from './fields';
 /**
  * All fields of a customer, by the app's names. Everything that handles customers field by field is derived
  * from this table: their type, the backend format, encryption, merges, the import, spreadsheets and tables.
- * Start here to add a field; the compiler and `fieldRoad.test.ts` then report each place that misses it.
+ * Start here to add a field; the compiler and `fieldRoundTrip.test.ts` then report each place that misses it.
  *
  * The order is that of the import template.
  */
@@ -250,7 +250,7 @@ const ONLY_KEPT = [
   'source',
 ] as const;
 
-/** The fields that a screen leaves out. `fieldRoad.test.ts` requires every other field there. */
+/** The fields that a screen leaves out. `fieldRoundTrip.test.ts` requires every other field there. */
 export const LEFT_OUT = {
   form: [...ONLY_KEPT, 'competitor_expiry_date', 'shop_sign_image'],
   detail: [...ONLY_KEPT, 'sharp_peak_price', 'deep_valley_price', 'renewal_date', 'owner_user_id'],

@@ -12,7 +12,7 @@ import { isPendingId } from '@/records/queue';
 
 import { knownAmong, linesNotListedBefore, type ListKind } from './lists/knownCustomers';
 import { nameOf } from './lists/likeness';
-import { differingLines, lineText, newcomerMaker, withoutRepeated } from './lists/listAdditions';
+import { differingLines, leftoverRemover, lineText, withoutRepeated } from './lists/listAdditions';
 import { addListedLines, readListedLines } from './lists/listedLines';
 import { importNetCustomers, type ImportOptions, type ImportOwner } from './onBackend/networkCustomers';
 import { submitCustomerSaves } from './onBackend/saving';
@@ -68,17 +68,19 @@ export async function rememberImportedLines(
 }
 
 /** Creates customers one by one. Returns a message for each one that the backend refused. */
-async function makeOneByOne(
+async function createOneByOne(
   rows: readonly Fields[],
   ownerUserId: Customer['ownerUserId'],
 ): Promise<string[]> {
-  const made = await submitCustomerSaves(
+  const results = await submitCustomerSaves(
     rows.map((row) => ({
       id: null,
       fields: { ...withoutSealed(row), shop_sign_name: nameOf(row), ownerUserId },
     })),
   );
-  return made.flatMap(({ refusal }, at) => (refusal ? [`${lineText(rows[at]!)}：${reasonOf(refusal)}`] : []));
+  return results.flatMap(({ refusal }, at) =>
+    refusal ? [`${lineText(rows[at]!)}：${reasonOf(refusal)}`] : [],
+  );
 }
 
 /** Reads the rows of a file and the customers to compare them with. */
@@ -108,7 +110,7 @@ type Mode = ImportOptions['mode'];
  * What happens to a row: it goes into the joint import, is created on its own, is reported as refused, or is
  * skipped.
  */
-type Way = 'import' | 'make' | 'refuse' | 'leave';
+type Way = 'import' | 'create' | 'refuse' | 'skip';
 
 /**
  * Decides how to create a new customer. The backend's import recognises customers only by name, and only among
@@ -122,7 +124,7 @@ function wayOfNew(compared: Compared, row: Fields, isNew: (row: Fields) => boole
   const [branches, isNewName] = [rowsByName.get(name)!, !ownByName.has(name)];
   if (isNewName && branches.length === 1) return 'import';
   // Only a manager can create a single customer for a colleague, and nobody can for a team or group.
-  if (owner.type === 'self' || (owner.type === 'user' && isManager)) return 'make';
+  if (owner.type === 'self' || (owner.type === 'user' && isManager)) return 'create';
   return isNewName && row === branches.find(isNew) ? 'import' : 'refuse';
 }
 
@@ -133,12 +135,12 @@ async function send(
   sentAs = (row: Fields) => row,
 ) {
   const ways = grouped(rows, wayOf);
-  const [together, apart] = [ways.get('import') ?? [], ways.get('make') ?? []];
+  const [together, apart] = [ways.get('import') ?? [], ways.get('create') ?? []];
   const answer =
     together.length > 0
       ? await importNetCustomers(together.map(sentAs), owner, { mode }).finally(clearNetCustomersCache)
       : { imported: 0, updated: 0, failed: [] };
-  const refused = await makeOneByOne(apart.map(sentAs), ownerUserId);
+  const refused = await createOneByOne(apart.map(sentAs), ownerUserId);
   const left = (ways.get('refuse') ?? []).map(
     (row) => `${lineText(row)}：${nameOf(row) ? '同名客户只能导入一个' : '缺少门头名称'}`,
   );
@@ -162,12 +164,12 @@ export async function importList(given: readonly unknown[], owner: ImportOwner, 
   const { known } = knownAmong(rows, present.filter(isTheirs), kind, await readListedLines());
   const isNew = (row: Fields) => !known.has(row);
   const wayOf = (row: Fields): Way => {
-    if (!isNew(row)) return 'leave';
+    if (!isNew(row)) return 'skip';
     // The backend would refuse it too, but report its position among the rows that were sent, not in the file.
     return nameOf(row) ? wayOfNew(compared, row, isNew) : 'refuse';
   };
   try {
-    const sent = await send(compared, wayOf, 'skip', newcomerMaker(present));
+    const sent = await send(compared, wayOf, 'skip', leftoverRemover(present));
     return { ...sent, differing: differingLines(known.values()) };
   } finally {
     // Remembers the lines even when the answer was lost, since the customers may have been created. Isn't
@@ -196,9 +198,9 @@ export async function importBackup(given: readonly unknown[], owner: ImportOwner
   const wayOf = (row: Fields): Way => {
     const there = customerOf(row);
     // The backend first deletes all customers of the new owner, but nobody else's.
-    if (mode === 'overwrite') return there && !isOwn(there) ? 'leave' : 'import';
+    if (mode === 'overwrite') return there && !isOwn(there) ? 'skip' : 'import';
     // The import would duplicate a colleague's customer, or one that was renamed since the backup.
-    if (there) return mode !== 'skip' && there === onlyOneCalled(nameOf(row)) ? 'import' : 'leave';
+    if (there) return mode !== 'skip' && there === onlyOneCalled(nameOf(row)) ? 'import' : 'skip';
     return nameOf(row) ? wayOfNew(compared, row, (one) => !customerOf(one)) : 'import';
   };
   return send(compared, wayOf, mode);

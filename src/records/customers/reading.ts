@@ -77,9 +77,9 @@ async function listed(
   before: readonly Save[],
   wanted: Wanted,
 ): Promise<Customer[]> {
-  const { made, asSaved, isMade } = await readWaitingCustomers(before);
-  const saved = answered.filter((customer) => !isMade(customer)).map(asSaved);
-  return [...made, ...(await drafts(wanted)), ...saved];
+  const { created, asSaved, hasArrived } = await readWaitingCustomers(before);
+  const saved = answered.filter((customer) => !hasArrived(customer)).map(asSaved);
+  return [...created, ...(await drafts(wanted)), ...saved];
 }
 
 /**
@@ -148,7 +148,7 @@ const findOnPhone = async (id: string): Promise<Customer | null> =>
  */
 export async function readCustomer(
   id: string,
-  { waits, ...sight }: { map?: string; waits?: boolean } = {},
+  { waits, ...options }: { map?: string; waits?: boolean } = {},
 ): Promise<{ customer: Customer | null; isReached: boolean }> {
   if (isLocalOnlyId(id) || (await getAppMode()) === 'offline')
     return { customer: await findOnPhone(id), isReached: true };
@@ -159,10 +159,12 @@ export async function readCustomer(
     return { customer: views.find((view) => view.id === present) ?? null, isReached: true };
   const before = await pendingCustomers.list(isOfRecord(present));
   const { value, isAnswered } = await answerOrCached(
-    `customers ${present} ${sight.map ?? ''}`,
-    () => findNetCustomer(present, sight),
+    `customers ${present} ${options.map ?? ''}`,
+    () => findNetCustomer(present, options),
     async () =>
-      cachedCustomer(present, sight) ?? (await keptWithChanges()).find((kept) => kept.id === present) ?? null,
+      cachedCustomer(present, options) ??
+      (await keptWithChanges()).find((kept) => kept.id === present) ??
+      null,
     { waits },
   ).catch((error: unknown) => {
     console.warn('[readCustomer] backend not reached:', error);
@@ -173,8 +175,8 @@ export async function readCustomer(
 }
 
 /** Returns null if there is no such customer, or if it is unknown while the backend doesn't answer. */
-export const getLocalCustomer = async (id: string, sight?: { map?: string }): Promise<Customer | null> =>
-  (await readCustomer(id, sight)).customer;
+export const getLocalCustomer = async (id: string, options?: { map?: string }): Promise<Customer | null> =>
+  (await readCustomer(id, options)).customer;
 
 export const getLocalCustomerById = (id: string): Promise<Customer | null> => getLocalCustomer(id);
 
@@ -182,11 +184,11 @@ export const getLocalCustomerById = (id: string): Promise<Customer | null> => ge
  * Returns true only if there is certainly no such customer. Fails if the phone's storage or the backend can't
  * be read. `map` also finds customers that only the map may show.
  */
-export async function isCustomerGone(id: string, sight: { map?: string } = {}): Promise<boolean> {
+export async function isCustomerGone(id: string, options: { map?: string } = {}): Promise<boolean> {
   const isMissing = (customers: readonly Customer[]) => !customers.some((customer) => customer.id === id);
   if (isLocalOnlyId(id) || (await getAppMode()) === 'offline')
     return isMissing(await readLocalCustomersCopy());
   await recordIdsRead();
   if (isPendingId(presentId(id)) && !isMissing(await getPendingCreateViews())) return false;
-  return isPendingId(presentId(id)) || (await findNetCustomer(presentId(id), sight)) === null;
+  return isPendingId(presentId(id)) || (await findNetCustomer(presentId(id), options)) === null;
 }

@@ -31,14 +31,14 @@ import { dropDraft, patchCustomerFields, saveInNetwork, withDraftParts } from '.
  * save, which waits for the backend as a whole. On the phone they share one write of the customer list, because
  * each write takes longer the longer the list is.
  */
-export interface SavedWith {
+export interface SaveOutcome {
   /** Part of the save hasn't reached the backend yet. It is stored on the phone and sent automatically. */
   isWaiting: boolean;
   /** Files, photos and marks that couldn't be saved along with the customer and its visits. */
   failures: readonly PartFailure[];
 }
 
-interface VisitedCustomer extends SavedWith {
+interface VisitedCustomer extends SaveOutcome {
   customer: Customer;
   /** For each visit its id, or the reason why it couldn't be stored. */
   visits: PromiseSettledResult<string>[];
@@ -124,7 +124,7 @@ async function askAboutDuplicates(
 }
 
 /** Runs the parts at once, as there is no queue offline. If one fails, the others still run. */
-async function runParts(customerId: string, parts: readonly Part[] = []): Promise<SavedWith> {
+async function runParts(customerId: string, parts: readonly Part[] = []): Promise<SaveOutcome> {
   const failures: PartFailure[] = [];
   for (const part of parts) {
     await kindOf(part)
@@ -177,12 +177,12 @@ function saveOnPhone(
   fields: CustomerFields,
   visits: readonly VisitFields[],
 ): Promise<Pick<VisitedCustomer, 'customer' | 'visits'> | null> {
-  const made = givenId === null ? newOnPhone(fields) : null;
-  const id = made?.id ?? givenId!;
+  const created = givenId === null ? newOnPhone(fields) : null;
+  const id = created?.id ?? givenId!;
   return inVisitTurn(id, async () => {
     const now = Date.now();
     // If its visits can't be read, the customer is saved anyway and keeps its counts.
-    const earlier = made ? [] : await storedVisits(id).catch(() => null);
+    const earlier = created ? [] : await storedVisits(id).catch(() => null);
     // Lists are sorted by time. Visits that are saved together would have no fixed order without different
     // times.
     const identified = await withStoredIds(visits, earlier ?? []).catch(() => visits);
@@ -191,9 +191,9 @@ function saveOnPhone(
     );
     const after = (customer: Customer, added: readonly Visit[]) =>
       earlier && added.length > 0 ? withAddedVisits(customer, earlier, added) : customer;
-    const saved = { customer: made };
+    const saved = { customer: created };
     await changeLocalCustomers((list) => {
-      if (made) return [...list, after(made, entries)];
+      if (created) return [...list, after(created, entries)];
       const before = list.find((customer) => customer.id === id);
       if (!before) return list;
       const changed = patched(before, fields);
@@ -241,7 +241,7 @@ interface VisitOfCustomer {
 export async function saveVisit(
   { customerId, visitId, visit, imagesBefore, changes }: VisitOfCustomer,
   options: SaveOptions = {},
-): Promise<(SavedWith & { id: string }) | null> {
+): Promise<(SaveOutcome & { id: string }) | null> {
   if ((await getAppMode()) === 'offline') {
     const [added] = visitId ? [] : await withStoredIds([visit], await storedVisits(customerId));
     const id = visitId ?? (await addVisitOnPhone(customerId, added!, changes));

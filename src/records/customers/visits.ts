@@ -96,12 +96,12 @@ export const moveLocalVisits = async (fromId: string, toId: string): Promise<voi
 export const readLocalVisits = async (): Promise<Visit[]> =>
   (await getAppMode()) === 'offline' ? readVisitRows({ withImages: true }) : readAllVisitsOnBackend();
 
-/** Like `readLocalVisits`, for backups: visits on the phone come with their locations. */
+/** Works like `readLocalVisits`, for backups: visits on the phone come with their locations. */
 export const readVisitsWithPlaces = async (): Promise<Visit[]> =>
   (await getAppMode()) === 'offline' ? readVisitsOnPhone() : readLocalVisits();
 
 /**
- * Like `readVisitsWithPlaces`, for exports: pictures are replaced by marks, and only read when
+ * Works like `readVisitsWithPlaces`, for exports: pictures are replaced by marks, and only read when
  * `withMarkedPictures` writes the visit.
  */
 export const readVisitsWithMarks = async (): Promise<Visit[]> =>
@@ -120,7 +120,7 @@ const visitsForLists = (isOnPhone: boolean) =>
     isOnPhone ? readVisitRows({ withImages: false }) : readAllVisitsOnBackend(),
   );
 
-/** Like `getAllLocalVisitsCached`, but fails if the visits can't be read. */
+/** Works like `getAllLocalVisitsCached`, but fails if the visits can't be read. */
 export const readAllVisitsCached = async (): Promise<readonly Visit[]> =>
   visitsForLists((await getAppMode()) === 'offline');
 

@@ -2,7 +2,7 @@ import { getAppMode } from '@/core/session/connectionMode';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import {
   isPendingId,
-  makesRecord,
+  createsRecord,
   type Part,
   presentId,
   recordIdsRead,
@@ -87,7 +87,7 @@ export async function saveInNetwork(request: CustomerSaveRequest): Promise<Custo
   const id = request.id && presentId(request.id);
   if (id === null) return submitCustomerSave(request);
   if (isLocalOnlyId(id)) return completeDraft({ ...request, id });
-  const isIt = (save: Save) => save.id === id && makesRecord(save);
+  const isIt = (save: Save) => save.id === id && createsRecord(save);
   const isWaiting = isPendingId(id) && (await pendingCustomers.listStrict(isIt)).length > 0;
   if (!isWaiting && isPendingId(presentId(id))) throw new Error('未找到该客户数据');
   return submitCustomerSave({ ...request, id });

@@ -100,7 +100,7 @@ export async function addFuelRecords(
 export const updateFuelRecord = async (id: string, changes: Partial<FuelRecord>): Promise<void> =>
   (await getAppMode()) === 'network' ? updateNetRecord(id, changes) : updateRecordOnPhone(id, changes);
 
-/** Also throws when an administrator has to approve the deletion first. */
+/** Deletes a trip. Throws if that fails, or if an administrator has to approve it first. */
 export const deleteFuelRecord = async (id: string, operator?: string | null): Promise<void> =>
   (await getAppMode()) === 'network' ? deleteNetRecord(id) : deleteRecordOnPhone(id, operator);
 

@@ -18,7 +18,10 @@ async function download(address: string): Promise<string> {
   return copy;
 }
 
-/** Also compares size and name, since a file that was uploaded again has another address on the backend. */
+/**
+ * Tells whether two entries are the same file. A file that was uploaded again has another address on the
+ * backend, so size and name count as well.
+ */
 const isSame = (one: CustomerFile, other: CustomerFile): boolean =>
   one.file_uri === other.file_uri ||
   (one.file_size > 0 && one.file_size === other.file_size && one.file_name === other.file_name);

@@ -24,8 +24,8 @@ export const keptAddresses = (addresses: readonly string[]): Promise<string[]> =
   Promise.all(addresses.map((address) => keptAddress(address).catch(() => address)));
 
 /**
- * Like `keptAddresses`, for pictures in the queue. A data URL also becomes a file, because the queue's text is
- * written often.
+ * Works like `keptAddresses`, for pictures in the queue. A data URL also becomes a file, because the queue's
+ * text is written often.
  */
 export const keptPictures = (addresses: readonly string[]): Promise<string[]> =>
   Promise.all(
@@ -120,19 +120,19 @@ export async function withSmallFile<Result>(
   work: (file: CompressedImage) => Promise<Result>,
   mime?: string,
 ): Promise<Result> {
-  const made: string[] = [];
+  const created: string[] = [];
   try {
     let file = address;
     const picture = parseDataUrl(address);
     if (picture) {
       file = `${cacheFolder}${makeId('upload')}`;
-      made.push(file);
+      created.push(file);
       await writeBytes(file, decodeBase64(picture.content));
     }
     const smaller = await compressImageResult(file, mime);
-    if (smaller.changed) made.push(smaller.uri);
+    if (smaller.changed) created.push(smaller.uri);
     return await work(smaller);
   } finally {
-    for (const file of made) await removeFile(file).catch(() => undefined);
+    for (const file of created) await removeFile(file).catch(() => undefined);
   }
 }

@@ -53,7 +53,7 @@ async function fetchFiles(customerId: string, kind: Kind): Promise<NetFile[]> {
   return Array.isArray(data) ? data : [];
 }
 
-/** Fails when they cannot be read. */
+/** Returns a customer's files of one kind. Throws if they can't be read. */
 export const readNetFiles = async (customerId: string, kind: Kind): Promise<CustomerFile[]> =>
   isPendingId(customerId) ? [] : (await fetchFiles(customerId, kind)).map(fileFrom);
 

@@ -88,7 +88,7 @@ const mayBeRestored = ({ key, data }: Part): boolean =>
  * Returns the backend's id of a lead whose answer was lost. Another lead may look the same, so the backend is
  * asked for the id.
  */
-async function findMade({ part, time, check }: SendContext): Promise<string | undefined> {
+async function findCreated({ part, time, check }: SendContext): Promise<string | undefined> {
   const { id, name, customer_name, phone } = part.data as LeadFields;
   const account = await currentAccount();
   const leads = await readNetLeads();
@@ -101,16 +101,16 @@ registerPart(LEAD_PART, {
   isRecord: true,
   async send(context) {
     const { part, mayBeDone } = context;
-    const made =
+    const created =
       mayBeDone || mayBeRestored(part) ? await retryCreate(context) : (await postNetLead(part.data))?.id;
     // The lead list still shows the lead as waiting, and has to reload.
     markOutcallDirty();
-    return made as string | undefined;
+    return created as string | undefined;
   },
   async undo(context) {
     const { part, check } = context;
-    const made = presentId(part.key);
-    const id = made === part.key ? await findMade(context) : made;
+    const present = presentId(part.key);
+    const id = present === part.key ? await findCreated(context) : present;
     await check();
     if (id) await deleteNetLead(id);
     markOutcallDirty();

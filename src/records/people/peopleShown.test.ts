@@ -57,7 +57,7 @@ describe('in the network edition', () => {
   ])('the filter %o shows the customers %s and the visits %s', (choice, customers, visits, user) => {
     const shown = shownTo(choice, user);
     expect(keysOf(owned, shown.isOwnerShown)).toBe(customers);
-    expect(keysOf(made, shown.isMakerShown)).toBe(visits);
+    expect(keysOf(made, shown.isCreatorShown)).toBe(visits);
   });
 
   it('matches people by phone number even if their id differs', () => {
@@ -68,8 +68,8 @@ describe('in the network edition', () => {
 
   it('assigns a visit without a creator to the owner of its customer', () => {
     const shown = shownTo({ scope: 'self' });
-    expect([owned.a, owned.b].map((customer) => shown.isMakerShown({}, customer))).toEqual([true, false]);
-    expect(shown.isMakerShown({ created_by_id: ME }, owned.b)).toBe(true);
+    expect([owned.a, owned.b].map((customer) => shown.isCreatorShown({}, customer))).toEqual([true, false]);
+    expect(shown.isCreatorShown({ created_by_id: ME }, owned.b)).toBe(true);
   });
 });
 

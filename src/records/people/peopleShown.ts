@@ -15,9 +15,9 @@ export interface People {
 }
 
 const OWNER_ID = ['owner_user_id', 'ownerUserId'];
-const MAKER_ID = ['created_by_id', 'userId'];
+const CREATOR_ID = ['created_by_id', 'userId'];
 /** Reminders and trips of the backend have an id in these fields, all other records a name. */
-const MAKER = [
+const CREATOR = [
   ...['created_by', 'createdBy', 'created_by_name', 'createdByName', 'uploaderName'],
   ...['user_name', 'userName', 'operator'],
 ];
@@ -59,7 +59,7 @@ export class PeopleShown {
   /** Equal for instances that show the same records. */
   readonly key: string;
   private readonly ids: ReadonlyMap<string, string>;
-  private readonly makerFields: readonly string[];
+  private readonly creatorFields: readonly string[];
   private readonly isShown: PersonTest | null;
 
   constructor(readonly people: People) {
@@ -71,7 +71,7 @@ export class PeopleShown {
     const isByUnit = ['group', 'team_view', 'group_view'].includes(String(choice.scope));
     const lookedUp = isByUnit ? [members.groups, members.teams] : pickedCreators(choice).map(this.idOf);
     this.key = JSON.stringify([choice, me, lookedUp]);
-    this.makerFields = me.isNetwork ? [...MAKER_ID, ...MAKER] : MAKER;
+    this.creatorFields = me.isNetwork ? [...CREATOR_ID, ...CREATOR] : CREATOR;
     this.isShown = personTest(people, this.idOf);
   }
 
@@ -89,7 +89,7 @@ export class PeopleShown {
   /** Returns the id of a customer's or lead's owner; empty when it belongs to a group or team. */
   ownerOf(record: object): string {
     const { me } = this.people;
-    if (!me.isNetwork) return this.makerOf(record);
+    if (!me.isNetwork) return this.creatorOf(record);
     return isUnsent(record) ? me.id : this.personIn(record, OWNER_ID);
   }
 
@@ -97,8 +97,8 @@ export class PeopleShown {
    * Returns the id of whoever created a visit, follow-up, reminder, photo or trip. When that is missing,
    * returns the owner of the customer or lead it is `about`, or else the signed-in user.
    */
-  makerOf(record: object, about?: object): string {
-    return this.personIn(record, this.makerFields) || (about ? this.ownerOf(about) : this.people.me.id);
+  creatorOf(record: object, about?: object): string {
+    return this.personIn(record, this.creatorFields) || (about ? this.ownerOf(about) : this.people.me.id);
   }
 
   /** Returns whether a customer or lead is shown. */
@@ -108,11 +108,11 @@ export class PeopleShown {
   /**
    * Returns whether a visit, follow-up, reminder, photo or trip is shown. `about` is its customer or lead.
    */
-  readonly isMakerShown = (record: object, about?: object): boolean => {
+  readonly isCreatorShown = (record: object, about?: object): boolean => {
     if (this.isShown === null) return true;
-    const maker = this.personIn(record, this.makerFields);
-    if (!maker && about) return this.isOwnerShown(about);
-    return this.isShown(maker || this.people.me.id, (id) => this.unitsOf(id, {}));
+    const creator = this.personIn(record, this.creatorFields);
+    if (!creator && about) return this.isOwnerShown(about);
+    return this.isShown(creator || this.people.me.id, (id) => this.unitsOf(id, {}));
   };
 
   private readonly idOf = (name: string): string => this.ids.get(name) ?? name;

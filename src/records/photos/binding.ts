@@ -152,7 +152,7 @@ export async function bindPhoto(
   return { isWaiting: false };
 }
 
-/** Like `bindPhoto`, but returns whether it succeeded instead of throwing. */
+/** Works like `bindPhoto`, but returns whether it succeeded instead of throwing. */
 export const bindCustomerToPhoto = (...asked: Parameters<typeof bindPhoto>): Promise<boolean> =>
   bindPhoto(...asked).then(
     () => true,

@@ -53,7 +53,7 @@ function isInOwnFolder(uri: string): boolean {
   });
 }
 
-/** Never fails. Files that don't belong to the app are kept. */
+/** Deletes the file of a photo, but no file that doesn't belong to the app. Never fails. */
 export async function deletePhotoFile(uri: string): Promise<void> {
   try {
     if (isInOwnFolder(uri)) await removeFile(uri);

@@ -98,7 +98,7 @@ export async function readPhotoListing(): Promise<PhotoListing> {
   return { records: await joined(onPhone, answered), isCut: answered.length >= MOST_PHOTOS };
 }
 
-/** Like `getPhotoRecords`, but throws on failure. */
+/** Works like `getPhotoRecords`, but throws on failure. */
 const readPhotoRecords = async (): Promise<PhotoRecord[]> => (await readPhotoListing()).records;
 
 const emptyWithNote = (error: unknown): PhotoRecord[] => {

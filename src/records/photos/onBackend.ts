@@ -115,7 +115,7 @@ export const detailsOf = (record: PhotoRecord) => ({
   timestamp: record.timestamp,
 });
 
-/** Also succeeds when the photo no longer exists. */
+/** Deletes a photo. Succeeds even if the backend no longer has it. */
 export async function deleteNetPhoto(id: string): Promise<void> {
   const answer = await apiFetch(`${PHOTOS}/${encodeURIComponent(id)}`, requestOptions('DELETE'));
   if (!answer.ok && answer.status !== 404) throw await refusalIn(answer);

@@ -1,5 +1,5 @@
 import { isNeverSent } from './neverSent';
-import { isCreate, kindOf, makesRecord } from './parts';
+import { createsRecord, isCreate, kindOf } from './parts';
 import { presentId } from './recordIds';
 import type { Part, Save } from './saves';
 
@@ -26,7 +26,7 @@ export function withParts(save: Save, work: (part: Part) => Part | Part[]): Save
 export function without(saves: readonly Save[], isGoing: Test): Save[] {
   const going = saves.filter(isGoing);
   const keys = new Set<unknown>(going.flatMap(({ parts }) => parts.map(({ key }) => key)));
-  const records = new Set(going.filter(makesRecord).map(({ id }) => presentId(id)));
+  const records = new Set(going.filter(createsRecord).map(({ id }) => presentId(id)));
   return saves
     .filter((save) => !isGoing(save) && !records.has(presentId(save.id)))
     .flatMap((save) => withParts(save, (part) => (keys.has(part.after) ? [] : part)));
@@ -53,12 +53,12 @@ export const withUndone = (saves: readonly Save[], partKey: string): Save[] =>
  * Removes a deleted new customer with everything that waits for it. If it may have reached the backend, it
  * stays in the queue, to be deleted there.
  */
-export function withoutRecord(saves: readonly Save[], made: Save): Save[] {
+export function withoutRecord(saves: readonly Save[], creation: Save): Save[] {
   const isUnsent =
-    made.refused !== undefined || made.parts.some((part) => isCreate(part) && isNeverSent(part));
+    creation.refused !== undefined || creation.parts.some((part) => isCreate(part) && isNeverSent(part));
   return saves.flatMap((save) => {
-    if (!isOfRecord(made.id)(save)) return [save];
-    if (isUnsent || save !== made) return [];
+    if (!isOfRecord(creation.id)(save)) return [save];
+    if (isUnsent || save !== creation) return [];
     const parts = save.parts.filter(isCreate).map((part) => ({ ...part, isUndone: true }));
     return [{ ...save, parts, view: undefined }];
   });

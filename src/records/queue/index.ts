@@ -2,7 +2,7 @@
  * The queues of the network edition, one for customers and one for leads. Every save is stored here before any
  * request, and sent from here. Screens show it as saved.
  */
-export { mayComeFrom, withUnsentSaves } from './besideAnswers';
+export { mayComeFrom, withUnsentSaves } from './unsentSaves';
 export { conflictingValues } from './conflicts';
 export { isOfRecord } from './decisions';
 export { type DuplicateCheck, FORM_WAIT_MS, sendAgain, type Sent, storeAndSend } from './forms';
@@ -11,9 +11,9 @@ export { savedText, waitingLine } from './messages';
 export { isNetworkError } from './networkError';
 export {
   type ComparisonRules,
+  createsRecord,
   isRefusedChange,
   kindOf,
-  makesRecord,
   registerPart,
   type SendContext,
   StaysHereError,

@@ -93,12 +93,12 @@ export const kindOf = ({ kind }: Pick<Part, 'kind'>): PartKind => kinds.get(kind
 export const isCreate = (part: Part): boolean => kindOf(part).isRecord === true && !part.isUndone;
 
 /** Tells whether the save creates its record, even if it was refused. */
-export const makesRecord = ({ parts }: Save): boolean => parts.some(isCreate);
+export const createsRecord = ({ parts }: Save): boolean => parts.some(isCreate);
 
 /**
  * Tells whether this is a refused change of an existing record. Lists then show the backend's values again,
  * while a refused new customer stays in them with everything that belongs to it.
  */
-export const isRefusedChange = (save: Save): boolean => save.refused !== undefined && !makesRecord(save);
+export const isRefusedChange = (save: Save): boolean => save.refused !== undefined && !createsRecord(save);
 
 export const partStaysHere = ({ kind, data }: Part): boolean => kinds.get(kind)?.staysHere?.(data) === true;

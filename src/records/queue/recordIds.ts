@@ -20,11 +20,11 @@ export const ID_ENTRIES: readonly string[] = [RECORD_IDS, NEW_IDS];
 
 export type IdPair = readonly [onPhone: string, onBackend: string];
 
-/** Backend ids by temporary id, oldest first. */
-const given = new Map<string, string>();
+/** The backend's ids by temporary id, oldest first. */
+const backendIds = new Map<string, string>();
 /** The pairs that aren't in the long entry yet. */
 let newest: readonly IdPair[] = [];
-const formerly = new Map<string, string>();
+const temporaryIds = new Map<string, string>();
 
 /** Tells whether this is the temporary id of a record that is still to be created on the backend. */
 export const isPendingId = (id: string): boolean => id.startsWith('pending_');
@@ -33,17 +33,17 @@ export const isPendingId = (id: string): boolean => id.startsWith('pending_');
  * Returns the backend's id of a record as soon as there is one. When searching for a record, read the queue
  * before calling this: otherwise, a customer that arrives in between would be found in neither place.
  */
-export const presentId = (id: string): string => given.get(id) ?? id;
+export const presentId = (id: string): string => backendIds.get(id) ?? id;
 
 /**
  * Tells whether this phone has created the record. Then it can't be the copy of something that is still
  * waiting.
  */
-export const wasCreatedHere = (id: string): boolean => formerly.has(id);
+export const wasCreatedHere = (id: string): boolean => temporaryIds.has(id);
 
 function rememberId(onPhone: string, onBackend: string): void {
-  given.set(onPhone, onBackend);
-  formerly.set(onBackend, onPhone);
+  backendIds.set(onPhone, onBackend);
+  temporaryIds.set(onBackend, onPhone);
 }
 
 let reading: Promise<void> | null = null;
@@ -64,8 +64,8 @@ async function read(): Promise<void> {
     (text) => (readStoredList(text) ?? []) as IdPair[],
   );
   newest = [...stored!, ...newest];
-  for (const pair of [...older!, ...stored!, ...given]) {
-    given.delete(pair[0]);
+  for (const pair of [...older!, ...stored!, ...backendIds]) {
+    backendIds.delete(pair[0]);
     rememberId(...pair);
   }
 }
@@ -73,17 +73,17 @@ async function read(): Promise<void> {
 /** Stores entries together with newly assigned ids, either all of it or nothing. */
 export const storeWithIds = (
   entries: readonly (readonly [key: string, text: string])[],
-  made: readonly IdPair[] = [],
+  newIds: readonly IdPair[] = [],
 ): Promise<void> =>
   inTurn(RECORD_IDS, async () => {
-    if (made.length === 0) return keyValue.setMany(entries);
+    if (newIds.length === 0) return keyValue.setMany(entries);
     // These ids are valid until the app ends even if the phone is too full to store them, so that nothing is
     // created twice.
-    for (const pair of made) rememberId(...pair);
+    for (const pair of newIds) rememberId(...pair);
     await recordIdsRead();
-    newest = [...newest, ...made];
+    newest = [...newest, ...newIds];
     const areFew = newest.length <= MOST_NEW;
-    const all = [...given].slice(-MOST_KEPT);
+    const all = [...backendIds].slice(-MOST_KEPT);
     await keyValue.setMany([
       ...entries,
       ...(areFew ? [] : [[RECORD_IDS, JSON.stringify(all)] as const]),
@@ -96,14 +96,14 @@ export const storeWithIds = (
  * Stores new ids at once. If three of five photos arrive before the connection is lost, only two are sent
  * again.
  */
-export const keepIds = (made: readonly IdPair[]): Promise<void> => storeWithIds([], made);
+export const keepIds = (newIds: readonly IdPair[]): Promise<void> => storeWithIds([], newIds);
 
 /**
  * Runs requests for one record one after the other, so that an older value never arrives after a newer one.
  * Both ids of a record share the same turn. `work` must not ask for the turn of the same record again.
  */
 export const inRecordTurn = <Result>(id: string, work: () => Promise<Result>): Promise<Result> =>
-  inTurn(`record ${formerly.get(id) ?? id}`, work);
+  inTurn(`record ${temporaryIds.get(id) ?? id}`, work);
 
 const followers: (() => Promise<unknown>)[] = [];
 

@@ -99,10 +99,10 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     const context = { id, part, time: save.time, mayBeDone, check };
     const known = presentId(part.key);
     // If the phone was full when the answer came, the queue still has the save of a record that was created.
-    const isMade = undo !== undefined && known !== part.key;
-    const made = part.isUndone ? await undo?.(context) : isMade ? known : await send(context);
+    const isCreated = undo !== undefined && known !== part.key;
+    const createdId = part.isUndone ? await undo?.(context) : isCreated ? known : await send(context);
     if (comparison) await store.noteAccepted(id, part);
-    await store.finish(save, part, made);
+    await store.finish(save, part, createdId);
     noteArrival();
     if (isCreate(part)) areIdsOld = true;
     return 'done';

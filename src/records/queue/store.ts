@@ -5,7 +5,7 @@ import { decryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 import { withAccepted, withKnownValues } from './conflicts';
 import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
 import { markNeverSent } from './neverSent';
-import { isCreate, kindOf, makesRecord, partStaysHere } from './parts';
+import { createsRecord, isCreate, kindOf, partStaysHere } from './parts';
 import { type IdPair, recordIdsRead, registerIdFollower, storeWithIds, withPresentIds } from './recordIds';
 import { type Body, isSamePart, type Part, type Save } from './saves';
 import { type StoredOptions, storedSaves } from './storedSaves';
@@ -72,19 +72,19 @@ export function saveStore({ tag, ...options }: StoreOptions) {
   function rewrite(
     saveKey: string,
     work: (save: Save) => Save | Save[] | null,
-    made: readonly IdPair[] = [],
+    newIds: readonly IdPair[] = [],
   ): Promise<void> {
     const left = (save: Save) => [work(save) ?? []].flat();
     const known = unstored.get(saveKey);
     if (!known)
       return writing(() =>
-        stored.changeOne(saveKey, (save) => left(decryptWaiting(save)).filter(hasParts), made),
+        stored.changeOne(saveKey, (save) => left(decryptWaiting(save)).filter(hasParts), newIds),
       );
     // A full phone has no room for refused parts as saves of their own.
     const after = left(known).at(-1);
     if (after && hasParts(after)) unstored.set(saveKey, after);
     else unstored.delete(saveKey);
-    return storeWithIds([], made).catch(() => undefined);
+    return storeWithIds([], newIds).catch(() => undefined);
   }
 
   return {
@@ -152,15 +152,15 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     rewrite,
 
     /** Removes a part that the backend has accepted, and stores the id of what was created. */
-    finish(save: Save, part: Part, madeId: string | void): Promise<void> {
+    finish(save: Save, part: Part, createdId: string | void): Promise<void> {
       // The draft's id must not be last: a change saved while the draft's visit is being sent would then send
       // that visit twice.
       const names = isCreate(part) && save.draft ? [save.draft, part.key] : [part.key];
-      const made: IdPair[] = madeId ? names.map((name) => [name, madeId]) : [];
+      const newIds: IdPair[] = createdId ? names.map((name) => [name, createdId]) : [];
       // A visit that was deleted while it was being sent has arrived. It stays in the queue, to be deleted on
       // the backend next.
       const isLeft = (other: Part) => !isSamePart(other, part) || (other.isUndone === true && !part.isUndone);
-      return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), made);
+      return rewrite(save.key, (present) => ({ ...present, parts: present.parts.filter(isLeft) }), newIds);
     },
 
     tidy: stored.tidy,
@@ -204,12 +204,12 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     /** Takes back a new customer or lead. Returns false if it isn't waiting any more. */
     async dropCreate(id: string): Promise<boolean> {
       const [isIt, isMine] = [isOfRecord(id), isOwn(await currentAccount())];
-      let made: Save | undefined;
+      let creation: Save | undefined;
       await change((saves) => {
-        made = saves.find((save) => isMine(save) && isIt(save) && makesRecord(save));
-        return made ? withoutRecord(saves, made) : saves;
+        creation = saves.find((save) => isMine(save) && isIt(save) && createsRecord(save));
+        return creation ? withoutRecord(saves, creation) : saves;
       });
-      return made !== undefined;
+      return creation !== undefined;
     },
 
     /** Changes every waiting part, whichever save it belongs to. An empty list removes the part. */

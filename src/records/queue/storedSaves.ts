@@ -64,12 +64,12 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
   /** Changes the queue with at most one write, which also stores new ids from the backend. */
   async function changeBy(
     work: (stored: Save[], answered: readonly Answered[]) => Outcome | Promise<Outcome>,
-    made: readonly IdPair[],
+    newIds: readonly IdPair[],
   ): Promise<void> {
     let emptied: (readonly [string, string])[] = [];
     let isStored = false;
     const store = async (...entries: (readonly [string, string])[]) => {
-      await storeWithIds(entries, made);
+      await storeWithIds(entries, newIds);
       isStored = true;
     };
     await entry.change(
@@ -87,7 +87,7 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
       },
       (name, text) => store(...emptied, [name, text]),
     );
-    if (!isStored && made.length > 0) await store();
+    if (!isStored && newIds.length > 0) await store();
   }
 
   return {
@@ -125,7 +125,7 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
       }, []),
 
     /** Changes a save after an answer. If a visit was saved twice, there are two saves with this key. */
-    changeOne: (saveKey: string, work: (save: Save) => Save[], made: readonly IdPair[]): Promise<void> =>
+    changeOne: (saveKey: string, work: (save: Save) => Save[], newIds: readonly IdPair[]): Promise<void> =>
       changeBy((stored, answered) => {
         const known = new Map(answered);
         const leftOf = (save: Save) => known.get(save.key) ?? [save];
@@ -140,7 +140,7 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
         known.set(own[0]!.key, left[0]!);
         const isLong = stored.length >= LONG && known.size <= stored.length * SHARE;
         return isLong && own.length === 1 && after === all ? { answered: [...known] } : { all: after };
-      }, made),
+      }, newIds),
 
     /**
      * Writes the recorded answers into the long list, so that it no longer refers to files that were sent. Call

@@ -31,7 +31,10 @@ const renamed = (from: string, to: string) => (text: string) =>
     )
     .join('\n');
 
-/** Never fails: the event still reminds the user under the old name. */
+/**
+ * Replaces the customer's name in a calendar event. Never fails: the event still reminds the user under the old
+ * name.
+ */
 async function renameEvent(eventId: string | null | undefined, from: string | null | undefined, to: string) {
   if (!eventId || !from || !to || from === to) return;
   const rename = renamed(from, to);
@@ -68,7 +71,7 @@ async function remakeReminders(fromId: string, kept: NamedCustomer): Promise<voi
   for (const reminder of moving) {
     const { note, calendar_event_id: _, ...fields } = reminder;
     const place = present.findIndex((one) => isAlike(one, reminder));
-    const made =
+    const copy =
       place >= 0
         ? present.splice(place, 1)[0]!
         : await addLocalReminder({
@@ -77,9 +80,9 @@ async function remakeReminders(fromId: string, kept: NamedCustomer): Promise<voi
             customer_id: kept.id,
             customer_name: kept.name,
           });
-    if (note && !made.note) await updateLocalReminder(made.id, { note });
+    if (note && !copy.note) await updateLocalReminder(copy.id, { note });
     await renameEvent(reminder.calendar_event_id, reminder.customer_name, kept.name);
-    await handEventOver(reminder, made);
+    await handEventOver(reminder, copy);
   }
   for (const { id } of moving) {
     await deleteLocalReminder(id);

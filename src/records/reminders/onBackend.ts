@@ -145,7 +145,7 @@ export async function updateStatusOnBackend(id: string, status: string): Promise
   noteChanged(id, { status });
 }
 
-/** Also succeeds when the backend no longer knows the reminder. */
+/** Deletes a reminder. Succeeds even if the backend no longer knows it. */
 export async function deleteOnBackend(id: string): Promise<void> {
   await write('deleteLocalReminder', '删除预约失败', reminderPath(id), 'DELETE').catch((error: unknown) => {
     if (!(error instanceof RefusedError && error.status === 404)) throw error;

@@ -41,7 +41,7 @@ export async function keepOwnEvent(id: string, changes: CalendarFields): Promise
   return true;
 }
 
-/** Never fails, since nothing reads an entry that remains. */
+/** Removes a reminder's entry. Never fails, since nothing reads an entry that remains. */
 export async function forgetOwnEvent(id: string): Promise<void> {
   await stored.change(({ [id]: _, ...others }) => others).catch(() => undefined);
 }

@@ -138,8 +138,10 @@ const LEGACY_TABLES = [
 /** Empties these tables. One that was never created counts as empty. */
 async function emptyLegacyTables(tables: readonly string[]): Promise<void> {
   const database = await getDB();
-  const made = await database.all<{ name: string }>("SELECT name FROM sqlite_master WHERE type = 'table'");
-  const present = tables.filter((table) => made.some(({ name }) => name === table));
+  const existing = await database.all<{ name: string }>(
+    "SELECT name FROM sqlite_master WHERE type = 'table'",
+  );
+  const present = tables.filter((table) => existing.some(({ name }) => name === table));
   await database.transaction(async (runner) => {
     for (const table of present) await runner.run(`DELETE FROM ${table}`);
   });

@@ -54,7 +54,7 @@ export function Button({
 }: ButtonProps) {
   const [working, setWorking] = useState(false);
   const waits = busy || working;
-  const { ground, text } = look(kind, hues[tone], disabled);
+  const { background, text } = look(kind, hues[tone], disabled);
   // The label keeps the button's size beneath the spinner.
   const ink = waits ? 'transparent' : text;
   return (
@@ -71,7 +71,7 @@ export function Button({
         small && styles.small,
         kind === 'text' && styles.text,
         grow && styles.grow,
-        ground,
+        background,
       ]}
     >
       {icon && <Icon name={icon} size={small ? iconSize.row - 2 : iconSize.row} color={ink} />}
@@ -90,14 +90,14 @@ export function Button({
   );
 }
 
-function look(kind: ButtonKind, hue: Hue, disabled?: boolean): { ground: ViewStyle; text: string } {
+function look(kind: ButtonKind, hue: Hue, disabled?: boolean): { background: ViewStyle; text: string } {
   const strong = disabled ? colors.disabled : hue.strong;
   switch (kind) {
     case 'filled':
-      return { ground: { backgroundColor: strong }, text: colors.onStrong };
+      return { background: { backgroundColor: strong }, text: colors.onStrong };
     case 'outline':
       return {
-        ground: {
+        background: {
           backgroundColor: colors.surface,
           borderWidth: 1,
           borderColor: disabled ? colors.border : hue.strong,
@@ -105,9 +105,9 @@ function look(kind: ButtonKind, hue: Hue, disabled?: boolean): { ground: ViewSty
         text: strong,
       };
     case 'soft':
-      return { ground: { backgroundColor: disabled ? hues.neutral.tint : hue.tint }, text: strong };
+      return { background: { backgroundColor: disabled ? hues.neutral.tint : hue.tint }, text: strong };
     case 'text':
-      return { ground: {}, text: strong };
+      return { background: {}, text: strong };
   }
 }
 

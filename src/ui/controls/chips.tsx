@@ -55,7 +55,7 @@ export function Chip({
       </Text>
     </>
   );
-  const ground = selected && { backgroundColor: chosen.bg, borderColor: own ? own.text : chosen.bg };
+  const background = selected && { backgroundColor: chosen.bg, borderColor: own ? own.text : chosen.bg };
   if (onPress || onLongPress) {
     return (
       <Touchable
@@ -69,13 +69,13 @@ export function Chip({
         aria-label={label}
         style={[styles.touch, fill && styles.share, disabled && styles.dimmed]}
       >
-        <View style={[styles.chip, fill && styles.narrow, ground]}>{content}</View>
+        <View style={[styles.chip, fill && styles.narrow, background]}>{content}</View>
       </Touchable>
     );
   }
   return (
     <View style={styles.touch}>
-      <View style={[styles.chip, ground]}>{content}</View>
+      <View style={[styles.chip, background]}>{content}</View>
     </View>
   );
 }

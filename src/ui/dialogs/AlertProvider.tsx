@@ -37,18 +37,18 @@ export function useAlert(): AlertOperations {
 
 export function AlertProvider({ children }: { children: ReactNode }) {
   const [alert, setAlert] = useState<OpenAlert | null>(null);
-  const [desk] = useState(() => new AlertController(setAlert));
-  const [operations] = useState(() => alertOperations(desk));
+  const [controller] = useState(() => new AlertController(setAlert));
+  const [operations] = useState(() => alertOperations(controller));
 
-  useEffect(() => desk.close, [desk]);
-  useEffect(() => onStandingNotice(desk.giveWay), [desk]);
+  useEffect(() => controller.close, [controller]);
+  useEffect(() => onStandingNotice(controller.giveWay), [controller]);
 
   return (
     <AlertContext value={operations}>
       {children}
       {alert && (
-        <Overlay layer="dialog" motion={MOTION} onBack={() => desk.answer(alert, false)}>
-          <AlertCard config={alert.config} onAnswer={(yes) => desk.answer(alert, yes)} />
+        <Overlay layer="dialog" motion={MOTION} onBack={() => controller.answer(alert, false)}>
+          <AlertCard config={alert.config} onAnswer={(yes) => controller.answer(alert, yes)} />
         </Overlay>
       )}
     </AlertContext>
@@ -83,20 +83,25 @@ function AlertCard({ config, onAnswer }: AlertCardProps) {
         <MessageText title={title} message={message} />
         <View style={styles.buttons}>
           {showCancel && (
-            <AnswerButton label={cancelText || '取消'} ground={hues.neutral.tint} onPress={refuse} />
+            <AnswerButton label={cancelText || '取消'} background={hues.neutral.tint} onPress={refuse} />
           )}
-          <AnswerButton label={confirmText || '确定'} ground={text} filled onPress={() => onAnswer(true)} />
+          <AnswerButton
+            label={confirmText || '确定'}
+            background={text}
+            filled
+            onPress={() => onAnswer(true)}
+          />
         </View>
       </View>
     </CardFrame>
   );
 }
 
-type AnswerButtonProps = { label: string; ground: string; filled?: boolean; onPress: () => void };
+type AnswerButtonProps = { label: string; background: string; filled?: boolean; onPress: () => void };
 
-function AnswerButton({ label, ground, filled, onPress }: AnswerButtonProps) {
+function AnswerButton({ label, background, filled, onPress }: AnswerButtonProps) {
   return (
-    <Touchable onPress={onPress} repeat style={[styles.button, { backgroundColor: ground }]}>
+    <Touchable onPress={onPress} repeat style={[styles.button, { backgroundColor: background }]}>
       <Text variant="emphasis" color={filled ? colors.onStrong : colors.textSecondary} align="center">
         {label}
       </Text>

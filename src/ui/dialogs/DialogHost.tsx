@@ -19,20 +19,20 @@ const DEFAULT_BUTTONS: DialogButton[] = [{ text: '确定', style: 'default' }];
 /** Shows the app's dialogs and the alerts of `useAlert`. Mount it once, above sheets and toasts. */
 export function DialogHost() {
   const [request, setRequest] = useState<DialogRequest | null>(null);
-  const [desk] = useState(() => new DialogController(setRequest));
+  const [controller] = useState(() => new DialogController(setRequest));
 
   useEffect(() => {
-    registerDialogListener(desk.accept);
+    registerDialogListener(controller.accept);
     return () => registerDialogListener(null);
-  }, [desk]);
+  }, [controller]);
 
   return (
     <>
       <LayerView name="dialog" />
       {request && (
-        <Overlay layer="dialog" motion={MOTION} onBack={() => desk.dismiss(request)}>
-          <CardFrame label={request.title || request.message} onOutside={() => desk.dismiss(request)}>
-            <DialogCard request={request} onPress={(button) => desk.press(request, button)} />
+        <Overlay layer="dialog" motion={MOTION} onBack={() => controller.dismiss(request)}>
+          <CardFrame label={request.title || request.message} onOutside={() => controller.dismiss(request)}>
+            <DialogCard request={request} onPress={(button) => controller.press(request, button)} />
           </CardFrame>
         </Overlay>
       )}

@@ -24,13 +24,13 @@ afterEach(() => {
 describe('the dialog on screen', () => {
   let card: DialogRequest | null;
   let calls: string[];
-  let desk: DialogController;
+  let controller: DialogController;
 
   beforeEach(() => {
     card = null;
     calls = [];
-    desk = new DialogController((request) => (card = request));
-    registerDialogListener(desk.accept);
+    controller = new DialogController((request) => (card = request));
+    registerDialogListener(controller.accept);
   });
 
   const say = (text: string) => () => void calls.push(text);
@@ -58,7 +58,7 @@ describe('the dialog on screen', () => {
     showStandingNotice('disabled', '');
     ask('failed');
     showStandingNotice('expired', '');
-    desk.dismiss(card!);
+    controller.dismiss(card!);
     expect(card?.title).toBe('disabled');
     ask('update', 100);
     expect(card?.title).toBe('update');
@@ -67,9 +67,9 @@ describe('the dialog on screen', () => {
   it("runs a button's action once, after closing, and not the dismissal as well", () => {
     ask('delete');
     const open = card!;
-    desk.press(open, open.buttons![1]!);
-    desk.press(open, open.buttons![1]!);
-    desk.dismiss(open);
+    controller.press(open, open.buttons![1]!);
+    controller.press(open, open.buttons![1]!);
+    controller.dismiss(open);
     expect(card).toBeNull();
     expect(calls).toEqual([]);
     vi.runAllTimers();
@@ -85,15 +85,15 @@ describe('the dialog on screen', () => {
       },
     });
     const open = card!;
-    desk.dismiss(open);
-    desk.dismiss(open);
+    controller.dismiss(open);
+    controller.dismiss(open);
     vi.runAllTimers();
     expect(calls).toEqual(['later']);
   });
 
   it('is followed by a dialog that was requested while it closed, whatever its priority', () => {
     ask('forced', 100);
-    desk.dismiss(card!);
+    controller.dismiss(card!);
     ask('next');
     expect(card).toBeNull();
     vi.runAllTimers();
@@ -103,7 +103,7 @@ describe('the dialog on screen', () => {
 
   it('stays open when a button of the previous dialog has opened it', () => {
     showNotice('saved', '', () => showAlert('what now'));
-    desk.press(card!, card!.buttons![0]!);
+    controller.press(card!, card!.buttons![0]!);
     vi.runAllTimers();
     expect(card?.title).toBe('what now');
   });
@@ -125,15 +125,16 @@ describe('an alert that returns an answer', () => {
   it("returns false when another alert replaces it, else the user's choice after it has closed", async () => {
     let card: OpenAlert | null = null;
     const answers: string[] = [];
-    const desk = new AlertController((alert) => (card = alert));
-    const ask = (title: string) => void desk.ask({ title }).then((yes) => answers.push(`${title} ${yes}`));
+    const controller = new AlertController((alert) => (card = alert));
+    const ask = (title: string) =>
+      void controller.ask({ title }).then((yes) => answers.push(`${title} ${yes}`));
 
     ask('first');
     ask('second');
     await vi.advanceTimersByTimeAsync(0);
     expect(answers).toEqual(['first false']);
 
-    desk.answer(card!, true);
+    controller.answer(card!, true);
     await vi.advanceTimersByTimeAsync(100);
     ask('third');
     expect(answers).toEqual(['first false']);
@@ -147,15 +148,15 @@ describe('an alert that returns an answer', () => {
     const dialogs = new DialogController((request) => (notice = request));
     registerDialogListener(dialogs.accept);
     let card: OpenAlert | null = null;
-    const desk = new AlertController((alert) => (card = alert));
-    const stop = onStandingNotice(desk.giveWay);
-    const open = desk.ask({ title: 'leave?' });
+    const controller = new AlertController((alert) => (card = alert));
+    const stop = onStandingNotice(controller.giveWay);
+    const open = controller.ask({ title: 'leave?' });
     showStandingNotice('disabled', '');
     await vi.runAllTimersAsync();
-    expect([await open, await desk.ask({ title: 'expired' })]).toEqual([false, false]);
+    expect([await open, await controller.ask({ title: 'expired' })]).toEqual([false, false]);
 
     dialogs.press(notice!, { text: '确定' });
-    void desk.ask({ title: 'wrong password' });
+    void controller.ask({ title: 'wrong password' });
     expect(card!.config.title).toBe('wrong password');
     stop();
   });

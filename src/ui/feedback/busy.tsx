@@ -23,14 +23,14 @@ export function Loading({ text = '加载中…', size = 'large' }: LoadingProps)
   );
 }
 
-type BusyCoverProps = { text: string; hint?: string; ground?: string };
+type BusyCoverProps = { text: string; hint?: string; background?: string };
 
 /** Takes all touches and keys while something must not be disturbed: saving, importing, exporting, deleting. */
-export function BusyCover({ text, hint, ground = dim.busy }: BusyCoverProps) {
+export function BusyCover({ text, hint, background = dim.busy }: BusyCoverProps) {
   useEffect(dismissKeyboard, []);
   return (
     <Overlay onBack={() => {}}>
-      <View style={[styles.cover, { backgroundColor: ground }]}>
+      <View style={[styles.cover, { backgroundColor: background }]}>
         <BusyCard text={text} hint={hint} />
       </View>
     </Overlay>
@@ -38,7 +38,7 @@ export function BusyCover({ text, hint, ground = dim.busy }: BusyCoverProps) {
 }
 
 /** Loading card over part of a screen that stays usable. */
-export function SoftCover({ text, hint }: Omit<BusyCoverProps, 'ground'>) {
+export function SoftCover({ text, hint }: Omit<BusyCoverProps, 'background'>) {
   return (
     <View style={[StyleSheet.absoluteFill, styles.cover]} pointerEvents="none">
       <BusyCard text={text} hint={hint} />
@@ -46,7 +46,7 @@ export function SoftCover({ text, hint }: Omit<BusyCoverProps, 'ground'>) {
   );
 }
 
-function BusyCard({ text, hint }: Omit<BusyCoverProps, 'ground'>) {
+function BusyCard({ text, hint }: Omit<BusyCoverProps, 'background'>) {
   return (
     <View style={styles.card} role="status" aria-live="polite">
       <ActivityIndicator size="large" color={hues.primary.bright} />

@@ -35,7 +35,7 @@ export function PhotoPager({ photos, index = 0, onClose, onShare }: PhotoPagerPr
     setEnlarged(1);
   };
   return (
-    <ViewerFrame onClose={onClose} ground={dim.pictureDark}>
+    <ViewerFrame onClose={onClose} background={dim.pictureDark}>
       <FlatList
         horizontal
         pagingEnabled

@@ -8,13 +8,13 @@ type PlainViewerProps = {
   uri: string;
   onClose: () => void;
   /** Background; one of the values of `dim`. */
-  ground?: string;
+  background?: string;
 };
 
 /** Full-screen picture without zoom. */
-export function PlainViewer({ uri, onClose, ground }: PlainViewerProps) {
+export function PlainViewer({ uri, onClose, background }: PlainViewerProps) {
   return (
-    <ViewerFrame onClose={onClose} ground={ground}>
+    <ViewerFrame onClose={onClose} background={background}>
       <SmartImage uri={uri} contentFit="contain" dark style={StyleSheet.absoluteFill} />
       <ViewerBar>
         <View />

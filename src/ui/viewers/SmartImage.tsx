@@ -27,9 +27,9 @@ export function SmartImage({
   const address = useShownAddress(uri);
   const failed = uri !== '' && (address === null || state === 'failed');
   const waits = !failed && (!address || state === 'loading');
-  const ground = !dark && styles.ground;
+  const background = !dark && styles.background;
   return (
-    <View style={[style, styles.frame, !uri && ground]}>
+    <View style={[style, styles.frame, !uri && background]}>
       {!!uri && !!address && (
         <Image
           source={{ uri: address }}
@@ -42,7 +42,7 @@ export function SmartImage({
         />
       )}
       {(waits || failed) && (
-        <View style={[styles.layer, ground]} pointerEvents="none">
+        <View style={[styles.layer, background]} pointerEvents="none">
           {failed ? (
             <Text variant="caption" color={dark ? colors.onStrong : colors.textMuted}>
               加载失败
@@ -60,5 +60,5 @@ const styles = StyleSheet.create({
   frame: { overflow: 'hidden' },
   image: { width: '100%', height: '100%' },
   layer: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
-  ground: { backgroundColor: colors.page },
+  background: { backgroundColor: colors.page },
 });

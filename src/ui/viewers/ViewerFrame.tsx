@@ -9,7 +9,7 @@ import { useOverlayAnimation } from '../overlay/OverlayHost';
 type ViewerFrameProps = {
   onClose: () => void;
   /** Background; one of the values of `dim`. */
-  ground?: string;
+  background?: string;
   children: ReactNode;
 };
 
@@ -17,15 +17,15 @@ type ViewerFrameProps = {
 export function ViewerFrame({ onClose, ...props }: ViewerFrameProps) {
   return (
     <Overlay onBack={onClose}>
-      <Ground {...props} />
+      <Background {...props} />
     </Overlay>
   );
 }
 
-function Ground({ ground = dim.picture, children }: Omit<ViewerFrameProps, 'onClose'>) {
+function Background({ background = dim.picture, children }: Omit<ViewerFrameProps, 'onClose'>) {
   const { opacity } = useOverlayAnimation();
   return (
-    <Animated.View role="dialog" aria-modal style={[styles.fill, { backgroundColor: ground, opacity }]}>
+    <Animated.View role="dialog" aria-modal style={[styles.fill, { backgroundColor: background, opacity }]}>
       {children}
     </Animated.View>
   );

@@ -54,7 +54,7 @@ function createMotion() {
 }
 
 const touchesOf = ({ nativeEvent }: GestureResponderEvent) => nativeEvent.touches;
-/** Whether a press comes from a mouse, whose clicks trigger no touch events. */
+/** Tells whether a press comes from a mouse, whose clicks trigger no touch events. */
 const isMouse = ({ pointerType }: { pointerType: string }) => pointerType === 'mouse';
 
 /** A picture to be pinched, dragged and tapped twice. */

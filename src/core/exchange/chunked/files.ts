@@ -49,7 +49,7 @@ export async function writePieces(uri: string, work: (put: Sink) => Promise<void
   }
 }
 
-/** Like `writePieces`, but an existing file is replaced only once the new one is complete. */
+/** Works like `writePieces`, but an existing file is replaced only once the new one is complete. */
 export const writeAtomically = (uri: string, work: (put: Sink) => Promise<void>): Promise<void> =>
   inTurn(uri, async () => {
     const partial = `${uri}.part`;

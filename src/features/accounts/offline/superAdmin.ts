@@ -10,7 +10,7 @@ export const SUPER_ADMIN_USERNAME = SUPER_ADMIN.username;
 const HASH_KEY = 'super_admin_password_hash';
 const HASH_LENGTH = 64;
 
-/** Whether this is the super administrator's phone number. An empty one never is. */
+/** Tells whether this is the super administrator's phone number. An empty one never is. */
 export const isSuperAdmin = (phone: string): boolean => phone !== '' && phone === SUPER_ADMIN_USERNAME;
 
 /** Returns the stored hash, or that of the build. */

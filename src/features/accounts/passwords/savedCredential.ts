@@ -16,10 +16,10 @@ export interface SavedCredential {
 const CREDENTIAL_KEY = 'net_saved_credential_v1';
 const SWITCH_KEY = 'net_save_password_enabled';
 
-/** Whether this build includes a secure store. */
+/** Tells whether this build includes a secure store. */
 export const credentialStorageAvailable = (): boolean => true;
 
-/** Whether passwords are saved: yes, unless the user has switched that off. */
+/** Tells whether passwords are saved: yes, unless the user has switched that off. */
 export const isSavePasswordEnabled = async (): Promise<boolean> => (await secureGet(SWITCH_KEY)) !== '0';
 
 export async function setSavePasswordEnabled(on: boolean): Promise<void> {

@@ -85,10 +85,10 @@ function recordOf({ uri, entry, owner, count }: Link): PhotoRecord {
 /** Adds photo records, unless they exist or an earlier import has made one of the same file. */
 async function addPhotoRecords(links: readonly Link[]): Promise<void> {
   const present = await withTimeout(readPhotoRecordsOnPhone(), LIST_MS, '拍照记录读取超时');
-  const made = new Set(present.map(({ photoUri, boundCustomerId }) => `${photoUri} ${boundCustomerId}`));
+  const known = new Set(present.map(({ photoUri, boundCustomerId }) => `${photoUri} ${boundCustomerId}`));
   const mark = await ownerFields();
   const added = links
-    .filter(({ uri, owner }) => !made.has(`${uri} ${owner?.id}`))
+    .filter(({ uri, owner }) => !known.has(`${uri} ${owner?.id}`))
     .map((link) => ({ ...recordOf(link), ...mark }));
   const records = firstCopies([...present, ...added] as never) as unknown as PhotoRecord[];
   const time = ({ timestamp }: PhotoRecord) => timestamp || '';

@@ -53,7 +53,7 @@ const TELLING: readonly Member[] = [
   'drivingRecords',
 ];
 
-/** Whether the value is a JSON backup of the data screen, or an export. */
+/** Tells whether the value is a JSON backup of the data screen, or an export. */
 export const isBackup = (value: unknown): value is BackupData =>
   isImportable(value) && TELLING.some((member) => value[member]);
 

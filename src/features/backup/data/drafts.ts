@@ -8,7 +8,7 @@ import {
   pendingCustomers,
   readLocalCustomersRaw,
 } from '@/records/customers';
-import { isPendingId, makesRecord, presentId, recordIdsRead } from '@/records/queue';
+import { createsRecord, isPendingId, presentId, recordIdsRead } from '@/records/queue';
 
 import { addressIn } from './addresses';
 import { appendLocalData } from './importing';
@@ -17,8 +17,8 @@ import { isThere } from './pictures';
 /** Unfinished customers stay on the phone, also when a backup's customers go to the backend. */
 
 /**
- * Whether a customer in a backup is a draft. The id alone doesn't tell, since finished customers can keep that
- * of their draft; nor does the status, since earlier imports have sent drafts to the backend.
+ * Tells whether a customer in a backup is a draft. The id alone doesn't tell, since finished customers can keep
+ * that of their draft; nor does the status, since earlier imports have sent drafts to the backend.
  */
 function isUnfinished(row: Fields): boolean {
   if (isPendingId(String(row.id))) return false;
@@ -33,7 +33,7 @@ function isUnfinished(row: Fields): boolean {
 export async function divideCustomers(
   rows: readonly unknown[],
 ): Promise<{ customers: unknown[]; drafts: Fields[] }> {
-  const waiting = new Set((await pendingCustomers.list(makesRecord)).map(({ id }) => id));
+  const waiting = new Set((await pendingCustomers.list(createsRecord)).map(({ id }) => id));
   const drafts = rows.filter(isRecord).filter(isUnfinished);
   const staying = new Set<unknown>(drafts);
   const isSent = (row: unknown) => !staying.has(row) && !(isRecord(row) && waiting.has(String(row.id)));

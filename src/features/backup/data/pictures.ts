@@ -20,12 +20,12 @@ async function sizeOf(uri: string): Promise<number | null> {
   return exists ? size : null;
 }
 
-/** Whether the file exists. Web addresses aren't checked and count as existing. */
+/** Tells whether the file exists. Web addresses aren't checked and count as existing. */
 export const isThere = async (uri: string): Promise<boolean> => !isFile(uri) || (await sizeOf(uri)) !== null;
 
 const contentOf = (uri: string) => (isDataUri(uri) ? uri.slice(uri.indexOf(',') + 1) : readBase64(uri));
 
-/** Whether both addresses have the same content here. */
+/** Tells whether both addresses have the same content here. */
 export async function areSame(one: string, other: string): Promise<boolean> {
   if (one === other) return true;
   const size = await sizeOf(one);

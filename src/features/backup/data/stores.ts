@@ -80,7 +80,7 @@ interface Store {
    * `onCut` is called if only the newest records are available.
    */
   read(earlier: Lists, onCut?: () => void): Promise<readonly unknown[]>;
-  /** Like `read`, but for a file that is written with `withMarkedPictures`. */
+  /** Works like `read`, but for a file that is written with `withMarkedPictures`. */
   readMarked?(): Promise<readonly unknown[]>;
   /** Reads the list that an import adds to, if `read` returns something else. */
   readOwn?(incoming: readonly Fields[]): Promise<readonly unknown[]>;

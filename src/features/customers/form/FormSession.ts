@@ -30,7 +30,7 @@ export interface FormScreen {
   back(): void;
   /** Scrolls to a field. */
   reveal(field: keyof CustomerForm): void;
-  /** Whether the user still sees the form. */
+  /** Tells whether the user still sees the form. */
   isShown(): boolean;
 }
 
@@ -43,7 +43,7 @@ type FormPhase = 'loading' | 'unread' | 'missing' | 'ready' | 'saving' | 'asking
 /** How long the success message shows before the form closes. */
 const LEAVE_AFTER_MS = 1000;
 
-/** Whether a draft of the form could be recognised in the customer list. */
+/** Tells whether a draft of the form could be recognised in the customer list. */
 const isNamed = ({ shopSignName, companyName, contactName, phone }: CustomerForm): boolean =>
   [shopSignName, companyName, contactName, phone].some((text) => text.trim() !== '');
 
@@ -282,7 +282,7 @@ export class FormSession extends Watched<FormState> {
     void this.close(result);
   }
 
-  /** Whether the customer that this draft changes has been deleted or merged away since. */
+  /** Tells whether the customer that this draft changes has been deleted or merged away since. */
   private async hasLostOriginal(): Promise<boolean> {
     const original = this.customer.edited?.draftOf;
     return Boolean(original) && isCustomerGone(original!).catch(() => false);

@@ -79,7 +79,9 @@ interface KeepingForm<Params> {
   params: Params;
   /** Called with the kept parameters when the form was opened without the photo that it had before. */
   reopen(params: Params): void;
-  /** Whether the form has a note or photo of a visit, which belongs to the day on which it was entered. */
+  /**
+   * Tells whether the form has a note or photo of a visit, which belongs to the day on which it was entered.
+   */
   hasOwnDate(): boolean;
   /** Returns the address to use for a site photo that was kept. */
   restored(file: string): Promise<string>;

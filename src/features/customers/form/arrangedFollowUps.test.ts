@@ -125,9 +125,9 @@ it.each(editions)(
     await edit(id, { followUpTime: '14:00' });
     expect(await stateOf(id)).toEqual(['open', 14]);
     at(10);
-    const desk = createReminderScreen();
-    await desk.handleFocus();
-    await desk.actions.handleMarkComplete(`offline_${id}`);
+    const screen = createReminderScreen();
+    await screen.handleFocus();
+    await screen.actions.handleMarkComplete(`offline_${id}`);
     expect(await stateOf(id)).toEqual(['settled']);
     await edit(id, { phone: '13800138001' });
     expect(await stateOf(id)).toEqual(['settled']);

@@ -130,8 +130,8 @@ export const newCustomerForm = (visitDate = todayKey()): CustomerForm => ({
 });
 
 /**
- * Whether the customer has signed, with us or with a competitor. The form then asks for the contract and the
- * legal person.
+ * Tells whether the customer has signed, with us or with a competitor. The form then asks for the contract and
+ * the legal person.
  */
 export const isUnderContract = (status: string): boolean =>
   status === SIGNED_WITH_US || status === SIGNED_ELSEWHERE;

@@ -53,7 +53,7 @@ export function regionFromPicker(picked: string): FormChanges {
   return { region: guessSubRegion(picked) || top, customRegion: '' };
 }
 
-/** Whether the region was chosen, not merely found in the address typed so far. */
+/** Tells whether the region was chosen, not merely found in the address typed so far. */
 const isRegionChosen = ({ region, customRegion, address }: CustomerForm): boolean =>
   region === CUSTOM_REGION ? !address.includes(customRegion) : region !== '';
 

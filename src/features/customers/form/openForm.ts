@@ -105,8 +105,8 @@ async function readOr<Value>(work: Promise<Value>, otherwise: Value, failure: st
 }
 
 /**
- * Whether this is a draft of a customer that was never saved. The id alone doesn't tell: offline, a customer
- * completed from a draft keeps its id, and may have a later draft.
+ * Tells whether this is a draft of a customer that was never saved. The id alone doesn't tell: offline, a
+ * customer completed from a draft keeps its id, and may have a later draft.
  */
 const isNewDraft = (customer: Customer): boolean =>
   isDraft(customer) && customer.id.startsWith('draft_') && !customer.draft_of && !customer.last_edited_at;

@@ -123,10 +123,10 @@ export class CustomerList extends Watched<CustomerListState> {
     return this.matchingIds();
   };
 
-  private readonly nextChange = (heard: () => void): void => {
+  private readonly nextChange = (resolve: () => void): void => {
     const stop = this.subscribe(() => {
       stop();
-      heard();
+      resolve();
     });
   };
 

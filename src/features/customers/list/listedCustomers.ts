@@ -68,7 +68,7 @@ export function knownCustomers(filters: NetCustomerFilters | null): ListedCustom
   return fitting && fitting.loadedAt >= (customerListCache?.loadedAt ?? 0) ? fitting : customerListCache;
 }
 
-/** Whether the list is up to date, so that loading it again would change nothing. */
+/** Tells whether the list is up to date, so that loading it again would change nothing. */
 export const isUpToDate = (list: ListedCustomers, filters: NetCustomerFilters | null): boolean =>
   list.backendFilterKey === keyOf(filters) &&
   list.epoch === netListCacheEpoch() &&

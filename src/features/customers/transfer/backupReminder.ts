@@ -83,7 +83,7 @@ async function reminderByTimes(): Promise<BackupReminder> {
   return sinceBackup === null ? NEVER_BACKED_UP : overdue(days);
 }
 
-/** Whether there are customers or leads. Unreadable data counts, too: better one reminder too many. */
+/** Tells whether there are customers or leads. Unreadable data counts, too: better one reminder too many. */
 export async function hasLocalData(): Promise<boolean> {
   try {
     return (await readAllCustomers()).length > 0 || (await readLocalOutcallCustomers()).length > 0;

@@ -111,7 +111,9 @@ function checkTitles(fields: readonly string[], kind: FileKind): void {
 /** Matches a count in the column of names: "2户", "8所". */
 const NO_NAME = /^[\d.,]*.?$/;
 
-/** Whether a line is a total, heading or remark, judged by its name or, without one, by its first text. */
+/**
+ * Tells whether a line is a total, heading or remark, judged by its name or, without one, by its first text.
+ */
 function isNoCustomer(cells: readonly Cell[], name: string): boolean {
   const first = cells.find(({ text }) => text.trim())?.text ?? '';
   return isNonDataRow(NO_NAME.test(name) ? first : name);
@@ -120,7 +122,10 @@ function isNoCustomer(cells: readonly Cell[], name: string): boolean {
 /** Titles that this app's exports write; the last two come from the CSV export of customers. */
 const OWN_TITLES = new Set([...EXPORTED_TITLES, 'ID', '更新时间'].map(normalizeTitle));
 
-/** Whether to report an unread column. In JSON, the app's own records have many fields that aren't columns. */
+/**
+ * Tells whether to report an unread column. In JSON, the app's own records have many fields that aren't
+ * columns.
+ */
 const isMissed = (title: string, kind: FileKind): boolean =>
   !OWN_TITLES.has(normalizeTitle(title)) && (kind !== 'json' || /[\u4e00-\u9fa5]/.test(title));
 
@@ -129,8 +134,8 @@ export async function readImportFile(bytes: Uint8Array, kind: FileKind, operator
   const { titles, lines, others } = kind === 'json' ? jsonTable(bytes) : await sheetTable(bytes, kind);
   const { fields, unread, listKind, isTitle, read } = rowReader(titles, kind, operator);
   /**
-   * Whether a line contains titles again: "姓名" and "电话" below a "联系方式" that spans two columns, or those of the
-   * next county in another order. Names would then be imported as phone numbers.
+   * Tells whether a line contains titles again: "姓名" and "电话" below a "联系方式" that spans two columns, or those
+   * of the next county in another order. Names would then be imported as phone numbers.
    */
   const holdsTitles = (cells: readonly Cell[], name: string): boolean =>
     name

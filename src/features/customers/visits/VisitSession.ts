@@ -40,7 +40,7 @@ import { visitProblem } from './visitProblem';
 interface VisitScreen {
   alert: Pick<AlertOperations, 'showConfirm'>;
   back(): void;
-  /** Whether the user still sees the form. */
+  /** Tells whether the user still sees the form. */
   isShown(): boolean;
   reveal(field: keyof CustomerForm): void;
   /** Scrolls to the name of the legal person and focuses it. */

@@ -4,7 +4,7 @@ import { removeFollowUpEvent, syncFollowUpEvent } from '@/features/reminders';
 import { changedFields } from '@/records/base/changes';
 import { FIELDS_TOGETHER } from '@/records/base/customerFields';
 import type { CustomerFields, VisitFields } from '@/records/base/types';
-import { type SavedWith, saveVisit } from '@/records/customers';
+import { type SaveOutcome, saveVisit } from '@/records/customers';
 import { FILES_PART, filesPart, filesProblem } from '@/records/files/customerFiles';
 import { checkVisitPictures } from '@/records/files/photoParts';
 import { BINDING_PART, bindingPart } from '@/records/photos';
@@ -17,7 +17,7 @@ import { type CustomerForm, GREEN_POWER_PERCENT, pricesFrom } from '../form/cust
 import { customerPlace, type FollowupCustomerSummary } from './visitForm';
 
 /** What is needed to save a visit, along with the changes to its customer. */
-interface VisitOrder {
+interface VisitInput {
   customer: FollowupCustomerSummary;
   form: CustomerForm;
   /** The form without the user's changes. */
@@ -48,7 +48,7 @@ const visitFrom = (form: CustomerForm) => ({
 });
 
 /** Returns the fields of a stored visit that the user has changed. */
-function visitChanges({ form, baseline, operator, hasOwnPlace }: VisitOrder): VisitFields {
+function visitChanges({ form, baseline, operator, hasOwnPlace }: VisitInput): VisitFields {
   const { latitude, longitude } = form;
   const changes: VisitFields = {
     ...changedFields(visitFrom(form), visitFrom(baseline), TOGETHER),
@@ -58,7 +58,7 @@ function visitChanges({ form, baseline, operator, hasOwnPlace }: VisitOrder): Vi
   return Object.keys(changes).length > 0 ? { ...changes, updated_by: operator } : {};
 }
 
-function newVisit({ form, newId, operator }: VisitOrder): VisitFields {
+function newVisit({ form, newId, operator }: VisitInput): VisitFields {
   const { nextVisitDate, images, ...visit } = visitFrom(form);
   return {
     ...visit,
@@ -110,25 +110,25 @@ function customerOfVisit(form: CustomerForm, status: string): CustomerFields {
  * Returns whether the position becomes the customer's: one found for this visit always does, any other only if
  * the customer has none.
  */
-const movesCustomer = ({ customer, form, hasOwnPlace, isAtCustomer }: VisitOrder): boolean =>
+const movesCustomer = ({ customer, form, hasOwnPlace, isAtCustomer }: VisitInput): boolean =>
   isAtCustomer &&
   spotToSave(customerPlace(customer, form)) !== null &&
   (hasOwnPlace || !customer.latitude || !customer.longitude);
 
 /** Returns the customer's fields that the user has changed in the form. */
-function customerChanges(order: VisitOrder): CustomerFields {
-  const { customer, form, baseline } = order;
+function customerChanges(input: VisitInput): CustomerFields {
+  const { customer, form, baseline } = input;
   const { status, latitude, longitude } = form;
   return {
     ...changedFields(customerOfVisit(form, status), customerOfVisit(baseline, status), FIELDS_TOGETHER),
     // A draft gets the status in any case: otherwise nobody would be reminded of its next follow-up.
     ...(customer.isDraft && { status }),
-    ...(movesCustomer(order) && { latitude, longitude }),
+    ...(movesCustomer(input) && { latitude, longitude }),
   };
 }
 
 /** Returns what is saved along with the visit: files, and the link to its photo. */
-function partsOf({ customer, form, photoRecordId }: VisitOrder): Part[] {
+function partsOf({ customer, form, photoRecordId }: VisitInput): Part[] {
   const name = customer.shop_sign_name || customer.contact_name;
   const parts = [
     filesPart('bill', { added: form.bills }),
@@ -139,38 +139,38 @@ function partsOf({ customer, form, photoRecordId }: VisitOrder): Part[] {
 }
 
 /** Saves everything in one call. A visit that no longer exists is added again. */
-async function store(order: VisitOrder): Promise<SavedWith> {
-  const { customer, visitId } = order;
-  const changes = customerChanges(order);
+async function store(input: VisitInput): Promise<SaveOutcome> {
+  const { customer, visitId } = input;
+  const changes = customerChanges(input);
   const target = { customerId: customer.id, changes };
-  const options = { name: customer.shop_sign_name || customer.contact_name, parts: partsOf(order) };
+  const options = { name: customer.shop_sign_name || customer.contact_name, parts: partsOf(input) };
   if (changes.follow_up_date) await saveArrangedTime(customer.id, changes.follow_up_date);
   if (visitId) {
-    const visit = visitChanges(order);
-    if (visit.images) checkVisitPictures(order.form.sitePhotos);
+    const visit = visitChanges(input);
+    if (visit.images) checkVisitPictures(input.form.sitePhotos);
     const isChanged = Object.keys({ ...visit, ...changes }).length + options.parts.length > 0;
     if (!isChanged) return { isWaiting: false, failures: [] };
-    const imagesBefore = order.baseline.sitePhotos;
+    const imagesBefore = input.baseline.sitePhotos;
     const saved = await saveVisit({ ...target, visitId, visit, imagesBefore }, options);
     if (saved) return saved;
   }
-  checkVisitPictures(order.form.sitePhotos);
-  return (await saveVisit({ ...target, visitId: null, visit: newVisit(order) }, options))!;
+  checkVisitPictures(input.form.sitePhotos);
+  return (await saveVisit({ ...target, visitId: null, visit: newVisit(input) }, options))!;
 }
 
 /**
  * Saves the visit. Returns a text to add to the success message, and whether everything was saved. Throws if
  * files would be lost when the form closes.
  */
-export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; isWhole: boolean }> {
-  const saved = await store(order);
+export async function saveVisitForm(input: VisitInput): Promise<{ text: string; isWhole: boolean }> {
+  const saved = await store(input);
   const lost = saved.failures.find(({ kind, isKept }) => kind === FILES_PART && !isKept);
   if (lost) throw new Error(filesProblem(lost));
-  void trackNoteUsage(order.form.content);
-  const { customer, form, isAtCustomer } = order;
+  void trackNoteUsage(input.form.content);
+  const { customer, form, isAtCustomer } = input;
   if (isAtCustomer && form.formerAddress !== null)
     void placeCustomer(customer.id, customerPlace(customer, form));
-  await planFollowUp(order);
+  await planFollowUp(input);
   // A missing link isn't reported: the user can link the photo where it is shown.
   const failures = saved.failures.filter(({ kind }) => kind !== BINDING_PART);
   const problems = failures.map((failure) =>
@@ -185,10 +185,10 @@ export async function saveVisitForm(order: VisitOrder): Promise<{ text: string; 
 const CALENDAR_NOTE_LENGTH = 100;
 
 /** Updates the phone's calendar to match the next follow-up, if the user has enabled that. */
-async function planFollowUp(order: VisitOrder): Promise<void> {
-  const { customer, form, visitId } = order;
+async function planFollowUp(input: VisitInput): Promise<void> {
+  const { customer, form, visitId } = input;
   const { followUpDate, followUpTime, visitType } = form;
-  const changes = customerChanges(order);
+  const changes = customerChanges(input);
   if (!shouldShowFollowUpSchedule(form.status)) {
     // There is no next follow-up any more, so nobody should be reminded of it.
     if (!visitId || 'status' in changes) await removeFollowUpEvent(customer.id, customer.calendar_event_id);

@@ -48,7 +48,7 @@ import { TripList } from './TripList';
 const FILTER_BOTTOM = 80;
 const RANGES = Object.entries(RANGE_LABELS).map(([value, label]) => ({ value: value as Range, label }));
 
-function newDesk() {
+function createFuelCostScreen() {
   const list = new TripList();
   const entry = new TripEntry(list);
   return {
@@ -61,7 +61,7 @@ function newDesk() {
 
 export function FuelCostPage() {
   const router = useSafeRouter();
-  const [{ list, entry, driverEditor, settingsEditor }] = useState(newDesk);
+  const [{ list, entry, driverEditor, settingsEditor }] = useState(createFuelCostScreen);
   const state = useWatched(list);
   const { records, isWhole, isLoading, days, drivers, settings, period, openRow } = state;
 

@@ -48,7 +48,7 @@ export function tripsInView(
   return trips.filter(
     (trip) =>
       (!days || isInWindow(tripDay(trip), days)) &&
-      (!isByName || people.isMakerShown(trip)) &&
+      (!isByName || people.isCreatorShown(trip)) &&
       !hidden.has(String(trip.driver_id)),
   );
 }

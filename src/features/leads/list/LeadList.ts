@@ -143,7 +143,7 @@ export class LeadList extends Watched<LeadListState> {
     }
   }
 
-  /** Whether the screen has a people button. The offline edition's lead list has none. */
+  /** Tells whether the screen has a people button. The offline edition's lead list has none. */
   private readonly hasPeopleButton = async (): Promise<boolean> =>
     !this.current().isFromStatistics && (await getAppModeOr('network')) === 'network';
 

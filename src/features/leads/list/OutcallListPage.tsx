@@ -45,7 +45,7 @@ import { BatchLookupDialog } from './registry/BatchLookupDialog';
 import { LeadLookup } from './registry/LeadLookup';
 import { LookupDialog } from './registry/LookupDialog';
 
-function newDesk() {
+function createLeadListScreen() {
   let noteDrawn = () => {};
   const list = new LeadList(new Promise((resolve) => (noteDrawn = resolve)));
   return {
@@ -57,15 +57,15 @@ function newDesk() {
   };
 }
 
-type Desk = ReturnType<typeof newDesk>;
+type LeadListScreen = ReturnType<typeof createLeadListScreen>;
 
 /** The list of telephone leads, in both editions. */
 export function OutcallListPage() {
   const router = useSafeRouter();
   const back = useBackOrCustomerList();
   useBackButton(back, !router.canGoBack());
-  const [desk] = useState(newDesk);
-  const { list, noteDrawn, batch, lookup, batchLookup } = desk;
+  const [screen] = useState(createLeadListScreen);
+  const { list, noteDrawn, batch, lookup, batchLookup } = screen;
   const state = useWatched(list);
   const { leads, rows, page, pages, rowsVersion, filter, summary, savingLeadIds, isLoading } = state;
   const { batchMode, selected, isDeleting } = useWatched(batch);
@@ -77,9 +77,9 @@ export function OutcallListPage() {
   const [isPanelOpen, setPanelOpen] = useState(false);
   const [dialog, setDialog] = useState<LeadDialog | null>(null);
   const [tagLibrary, setTagLibrary] = useState(defaultFollowUpTags);
-  const handlers = useCardHandlers(desk, setDialog);
+  const handlers = useCardHandlers(screen, setDialog);
   const sheet = useLeadSheet(list);
-  useReloads(desk);
+  useReloads(screen);
   useEffect(() => void getFollowUpTagLib().then(setTagLibrary), []);
 
   const view = useRef<FlatList>(null);
@@ -235,7 +235,7 @@ export function OutcallListPage() {
   );
 }
 
-function useReloads({ list, batchLookup }: Desk) {
+function useReloads({ list, batchLookup }: LeadListScreen) {
   useOnFocus(() => void list.handleFocus());
   useOnDataOutdated(list.loadChanges);
   useEffect(
@@ -247,7 +247,10 @@ function useReloads({ list, batchLookup }: Desk) {
   );
 }
 
-function useCardHandlers({ batch, lookup }: Desk, open: (dialog: LeadDialog) => void): CardHandlers {
+function useCardHandlers(
+  { batch, lookup }: LeadListScreen,
+  open: (dialog: LeadDialog) => void,
+): CardHandlers {
   const router = useSafeRouter();
   const showAddress = useAddressDialog();
   const onAddressPress = (lead: Lead) => {

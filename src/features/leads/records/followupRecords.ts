@@ -112,7 +112,7 @@ export function filterRecords(
   return records.filter(
     ({ moment, leadName: name, content, lead, by, byId }) =>
       isInTime(moment) &&
-      people.isMakerShown({ created_by: by, created_by_id: byId }, lead) &&
+      people.isCreatorShown({ created_by: by, created_by_id: byId }, lead) &&
       (!wanted || name.toLowerCase().includes(wanted) || content.toLowerCase().includes(wanted)) &&
       (tests.length === 0 || passes(lead)),
   );

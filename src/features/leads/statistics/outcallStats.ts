@@ -96,7 +96,7 @@ function usersOf(leads: readonly Lead[], contacts: readonly Contact[], me: Viewe
     const name = firstText(own[0]!, 'owner_name', 'created_by', 'owner_user_id') || '未分配';
     // The backend's leads name their owner by ID, but follow-ups name their author by name.
     const underName = leadsOf.has(name) ? undefined : contactsBy.get(name);
-    const made = (contactsBy.get(key) ?? []).concat(underName ?? []);
+    const ownContacts = (contactsBy.get(key) ?? []).concat(underName ?? []);
     const marketed = countOf(own, (lead) => leadEntryStatus(lead) === '已入市');
     const known = (count: number) => (!me.isNetwork || key === me.id ? count : null);
     return {
@@ -105,9 +105,9 @@ function usersOf(leads: readonly Lead[], contacts: readonly Contact[], me: Viewe
       total: own.length,
       marketed,
       interested: countOf(own, (lead) => customerStatusOf(lead) === '有意向'),
-      phone: known(countByChannel(made, '电话')),
-      onsite: known(countByChannel(made, '实地拜访')),
-      followups: known(made.length),
+      phone: known(countByChannel(ownContacts, '电话')),
+      onsite: known(countByChannel(ownContacts, '实地拜访')),
+      followups: known(ownContacts.length),
       rate: percentOf(marketed, own.length),
     };
   });
@@ -122,13 +122,13 @@ export function computeOutcallStats(
 ): OutcallStats {
   const isInRange = inRange(range);
   const leads = me.isNetwork ? withMe(all, me) : all;
-  const made = leads.filter(({ created_at }) => isInRange(created_at));
+  const newLeads = leads.filter(({ created_at }) => isInRange(created_at));
   const contacts = contactsOf(leads, followups, isInRange, me);
   const dueDays = leads.flatMap(({ next_contact_time: next }) => (next && dayOf(next)) || []);
   const today = todayKey();
   return {
-    total: made.length,
-    ...dimensionsOf(made),
+    total: newLeads.length,
+    ...dimensionsOf(newLeads),
     followups: {
       total: contacts.length,
       phone: countByChannel(contacts, '电话'),
@@ -138,7 +138,7 @@ export function computeOutcallStats(
       dueToday: countOf(dueDays, (day) => day === today),
       overdue: countOf(dueDays, (day) => day < today),
     },
-    users: usersOf(made, contacts, me),
+    users: usersOf(newLeads, contacts, me),
     hasAllFollowups: !me.isNetwork,
   };
 }

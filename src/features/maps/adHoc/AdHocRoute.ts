@@ -180,13 +180,17 @@ export class AdHocRoute extends Watched<Drive> {
     else await this.add(rows, '导入');
   }
 
-  private async add(rows: NewEntry[], deed: '保存' | '导入', onKept?: () => void): Promise<void> {
+  private async add(rows: NewEntry[], action: '保存' | '导入', onKept?: () => void): Promise<void> {
     const { data, failure } = await ask<{ inserted: number; skipped: number }>(`${API}/batch`, 'POST', {
       rows,
     });
-    if (!data) return showAlert(`${deed}失败`, failure);
+    if (!data) return showAlert(`${action}失败`, failure);
     const { inserted = 0, skipped = 0 } = data;
-    showToast({ kind: 'success', title: `${deed}完成`, text: `新增 ${inserted} 条，跳过重复 ${skipped} 条` });
+    showToast({
+      kind: 'success',
+      title: `${action}完成`,
+      text: `新增 ${inserted} 条，跳过重复 ${skipped} 条`,
+    });
     onKept?.();
     await this.load();
     await this.resolve(true);

@@ -118,7 +118,7 @@ export function CustomerMapScreen() {
         <CustomerMapCard
           row={card}
           followup={lookUp(snapshot, idOf(card))}
-          onlooker={data}
+          user={data}
           location={location}
           onClose={() => map.closeCard()}
         />

@@ -120,7 +120,7 @@ export function PhotoPendingScreen() {
         contentContainerStyle={styles.list}
       />
       {!!previewUri && (
-        <PlainViewer uri={previewUri} ground={dim.pictureLight} onClose={() => setPreviewUri('')} />
+        <PlainViewer uri={previewUri} background={dim.pictureLight} onClose={() => setPreviewUri('')} />
       )}
     </Screen>
   );

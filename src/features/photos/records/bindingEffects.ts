@@ -79,8 +79,8 @@ export async function makeUpVisit(
 ): Promise<boolean | null> {
   if (await opensOnlyInForm(customerId)) return null;
   const visitDate = captureTime(photo) || new Date().toISOString();
-  const taker = { id: photo.userId, name: photo.uploaderName };
-  if (visitsOfDay(await visits, visitDate, taker).length > 0) return false;
+  const photographer = { id: photo.userId, name: photo.uploaderName };
+  if (visitsOfDay(await visits, visitDate, photographer).length > 0) return false;
   const visit = {
     visitDate,
     visitType: '实地拜访',

@@ -73,7 +73,7 @@ export function filterPhotos(
   const tests = [
     dateTest(filter),
     addressTest(filter.search),
-    (record: PhotoRecord) => people.isMakerShown(record),
+    (record: PhotoRecord) => people.isCreatorShown(record),
   ];
   return records.filter((record) => tests.every((passes) => passes(record)));
 }

@@ -9,13 +9,13 @@ import type { ReminderScreenState } from './createReminderScreen';
 import { AlarmSheet } from './settings/AlarmSheet';
 
 interface RemindersHeaderProps {
-  desk: ReminderScreenState;
+  screen: ReminderScreenState;
   isMonthView: boolean;
   onMonthView: (isMonthView: boolean) => void;
 }
 
 export function RemindersHeader({
-  desk: { list, alarms, editor },
+  screen: { list, alarms, editor },
   isMonthView,
   onMonthView,
 }: RemindersHeaderProps) {

@@ -35,8 +35,8 @@ import { RemindersHeader } from './RemindersHeader';
 /** Appointments and the customers' next follow-ups, as a list or by the month. */
 export function RemindersPage() {
   const router = useSafeRouter();
-  const [desk] = useState(createReminderScreen);
-  const { list, editor } = desk;
+  const [screen] = useState(createReminderScreen);
+  const { list, editor } = screen;
   const { filter, rows, isWhole, isLoading, selection } = useWatched(list);
   const [isMonthView, setMonthView] = useState(false);
   const [month, setMonth] = useState(() => monthFrom(new Date()));
@@ -52,7 +52,7 @@ export function RemindersPage() {
     void editor.readCalendarSwitch();
     return list.leave;
   }, [editor, list]);
-  useOnFocus(() => void desk.handleFocus());
+  useOnFocus(() => void screen.handleFocus());
   useOnFocus(() => startBackgroundJob({ onForeground: true }, list.pickUpColleaguesChanges));
   useOnDataOutdated(list.fetchReminders);
 
@@ -78,7 +78,7 @@ export function RemindersPage() {
 
   return (
     <Screen>
-      <RemindersHeader desk={desk} isMonthView={isMonthView} onMonthView={setMonthView} />
+      <RemindersHeader screen={screen} isMonthView={isMonthView} onMonthView={setMonthView} />
       <List
         data={isMonthView ? rows?.filter(({ day }) => day === chosenDay) : rows}
         keyExtractor={({ reminder }) => reminder.id}
@@ -116,21 +116,21 @@ export function RemindersPage() {
         }
         ListEmptyComponent={nothing}
       />
-      <BatchBar desk={desk} />
+      <BatchBar screen={screen} />
       <FloatingFilterButton
         people={list.people}
         bottomOffset={FILTER_ABOVE_BAR}
         rightOffset={space.l}
         onFilterChange={list.choosePeople}
       />
-      {target && <ReminderSheet reminder={target.reminder} desk={desk} onClose={() => setTarget(null)} />}
+      {target && <ReminderSheet reminder={target.reminder} screen={screen} onClose={() => setTarget(null)} />}
       <ReminderDialog editor={editor} />
     </Screen>
   );
 }
 
 /** With nothing selected, either button starts selection mode. */
-function BatchBar({ desk: { list, actions } }: { desk: ReminderScreenState }) {
+function BatchBar({ screen: { list, actions } }: { screen: ReminderScreenState }) {
   const { selection } = useWatched(list);
   const { busy } = useWatched(actions);
   const button = (label: string, run: () => unknown): ButtonProps => ({

@@ -43,9 +43,9 @@ async function openScreen(edition: 'offline' | 'network') {
     status: '有意向',
     follow_up_date: todayKeyPlus(5),
   });
-  const desk = createReminderScreen();
-  const { list, editor } = desk;
-  await desk.handleFocus();
+  const screen = createReminderScreen();
+  const { list, editor } = screen;
+  await screen.handleFocus();
   const rows = () => list.current().rows!;
   async function save() {
     await editor.save();
@@ -57,12 +57,12 @@ async function openScreen(edition: 'offline' | 'network') {
     await startCustomerPick('reminder');
     await answerCustomerPick(customerId, '天山');
     // Save before the focus has been handled.
-    const seen = desk.handleFocus();
+    const seen = screen.handleFocus();
     await save();
     await seen;
   }
   const selectAll = () => list.select(rows().map(({ reminder }) => reminder.id));
-  return { ...desk, customer, rows, first: () => rows()[0]!.reminder, save, add, selectAll };
+  return { ...screen, customer, rows, first: () => rows()[0]!.reminder, save, add, selectAll };
 }
 
 describe.each(['offline', 'network'] as const)('in the %s edition', (edition) => {

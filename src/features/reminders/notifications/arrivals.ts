@@ -14,7 +14,7 @@ export type Push = (path: string, params?: object) => void;
 const TOAST_MS = 4500;
 
 /** Returns `open`, which opens screens until `close` is called. A screen that can't be opened is ignored. */
-function doorTo(push: Push) {
+function openerOf(push: Push) {
   let isClosed = false;
   const open: Push = (...screen) => {
     try {
@@ -32,7 +32,7 @@ const isOfReminder = (data: Fields) => trimmedText(data.reminderId) !== '';
  * Opens the customer of a tapped message, or the message if it names none. Returns a function that stops this.
  */
 export function routeMessageTaps(taps: Taps, push: Push): () => void {
-  const { open, close } = doorTo(push);
+  const { open, close } = openerOf(push);
   const stop = taps.listen((tap) => {
     if (isOfReminder(tap.data)) return;
     const customerId = trimmedText(tap.data.customerId);
@@ -64,7 +64,7 @@ const recordFiredReminder = (data: Fields, onPress: () => void) =>
  * a function that stops this.
  */
 export function handleReminderNotifications(taps: Taps, push: Push): () => void {
-  const { open, close } = doorTo(push);
+  const { open, close } = openerOf(push);
   const safePushCustomerDetail = async (data: Fields) => {
     const id = trimmedText(data.customerId);
     if (id && (await isSessionReadyForNotificationNavigation())) open('/customer-detail', { id });

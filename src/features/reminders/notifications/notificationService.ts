@@ -19,7 +19,7 @@ type PermissionStatus = 'granted' | 'denied' | 'undetermined';
 export const prepareChannel = (channelId: string, name: string): Promise<void> =>
   notifications.prepare({ channelId, name, lightColor: fixed.blue });
 
-/** May be called any number of times. */
+/** Prepares the phone for notifications of reminders. Can be called any number of times. */
 export const initNotificationService = (): Promise<void> =>
   attempt(`${LOG_TAG} init failed:`, () => prepareChannel(REMINDER_CHANNEL, '预约提醒'));
 

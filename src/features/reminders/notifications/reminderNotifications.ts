@@ -166,7 +166,7 @@ export function rescheduleOrFail(): Promise<number> {
   });
 }
 
-/** Like `rescheduleOrFail`, but returns 0 on failure. */
+/** Works like `rescheduleOrFail`, but returns 0 on failure. */
 export const rescheduleAllNotifications = (): Promise<number> =>
   attempt(`${LOG_TAG} rescheduling failed:`, rescheduleOrFail, 0);
 

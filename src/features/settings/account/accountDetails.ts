@@ -33,7 +33,7 @@ export async function accountName(user: OfflineUser): Promise<string> {
   return candidates.find((candidate) => isOwnName(candidate, phone)) ?? '';
 }
 
-/** Whether the phone number can be saved. An empty one can. */
+/** Tells whether the phone number can be saved. An empty one can. */
 export const isSavablePhone = (phone: string): boolean => phone === '' || CN_MOBILE_RE.test(phone);
 
 export async function storeAccountPhone(phone: string): Promise<void> {

@@ -7,7 +7,7 @@ import {
   type Body,
   conflictingValues,
   kindOf,
-  makesRecord,
+  createsRecord,
   type Part,
   type Save,
   type SaveStore,
@@ -103,7 +103,7 @@ const storeOf = ({ kind }: WaitingSave): SaveStore => STORES.find(([name]) => na
 export async function dropSave(save: WaitingSave): Promise<void> {
   const store = storeOf(save);
   const [stored] = await store.listStrict(({ key }) => key === save.key);
-  const isNew = stored && makesRecord(stored);
+  const isNew = stored && createsRecord(stored);
   if (!(isNew && (await store.dropCreate(stored.id)))) await store.drop(({ key }) => key === save.key);
 }
 

@@ -22,7 +22,9 @@ interface ProfileState extends Identity {
   isSignedInOffline: boolean;
 }
 
-/** Whether the name can't be changed any more: a real name can only be set once, except by administrators. */
+/**
+ * Tells whether the name can't be changed any more: a real name can only be set once, except by administrators.
+ */
 export const isNameLocked = ({ real_name, role }: ProfileRecord): boolean =>
   !!real_name && !isAdministrator(role);
 

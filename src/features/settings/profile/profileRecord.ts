@@ -36,7 +36,7 @@ async function keptNameOf(phone: unknown): Promise<string> {
   return !owner || owner === phone ? lastName.read() : '';
 }
 
-/** Whether this is the user's own name. "离线用户" and the phone number only stand in for one. */
+/** Tells whether this is the user's own name. "离线用户" and the phone number only stand in for one. */
 export const isOwnName = (name: unknown, phone: unknown): name is string =>
   typeof name === 'string' && name !== '' && name !== '离线用户' && name !== phone;
 

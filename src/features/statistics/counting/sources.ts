@@ -178,25 +178,25 @@ export class Sources {
   /** Includes entries that don't count as visits. */
   async visits(): Promise<{ entries: readonly VisitView[]; isWhole: boolean }> {
     const { visits, isWhole } = await this.cache.visits(this.isNetwork);
-    return { entries: this.cache.viewsOf(await this.ofShownMakers(visits)), isWhole };
+    return { entries: this.cache.viewsOf(await this.ofShownCreators(visits)), isWhole };
   }
 
   async reminders(status?: string): Promise<readonly Reminder[]> {
-    return this.ofShownMakers(await this.cache.reminders(status));
+    return this.ofShownCreators(await this.cache.reminders(status));
   }
 
   /**
    * Keeps the records made by the selected people. One that names nobody counts as made by its customer's
    * owner.
    */
-  private async ofShownMakers<Item extends object>(records: readonly Item[]): Promise<readonly Item[]> {
+  private async ofShownCreators<Item extends object>(records: readonly Item[]): Promise<readonly Item[]> {
     if (this.people.isEverybody) return records;
     const { customers } = await readCountedOutlines()
       .then((outlines) => outlines ?? this.cache.customers())
       .catch(() => ({ customers: [] as readonly Customer[] }));
     const byId = new Map(customers.map((customer) => [String(customer.id), customer]));
     return records.filter((record) =>
-      this.people.isMakerShown(record, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),
+      this.people.isCreatorShown(record, byId.get(firstText(record as Fields, 'customer_id', 'customerId'))),
     );
   }
 }

@@ -28,8 +28,8 @@ async function readFollowups(): Promise<Fields[]> {
     contact_status: one.call_status,
     contact_time: one.created_at,
   }));
-  const made = (followup: Fields) => timeOf(followup.created_at) || 0;
-  return uniqueById<Fields>([...asRows, ...rows]).sort((a, b) => made(b) - made(a));
+  const createdAt = (followup: Fields) => timeOf(followup.created_at) || 0;
+  return uniqueById<Fields>([...asRows, ...rows]).sort((a, b) => createdAt(b) - createdAt(a));
 }
 
 /** Adds the author and customer name from the lead where a follow-up has none. */

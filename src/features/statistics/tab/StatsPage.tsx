@@ -174,7 +174,7 @@ export function StatsPage() {
         />
       )}
       {isExporting ? (
-        <BusyCover text="正在导出..." hint="请勿重复操作" ground={dim.busyLight} />
+        <BusyCover text="正在导出..." hint="请勿重复操作" background={dim.busyLight} />
       ) : isRefreshing ? (
         <BusyCover text={LOADING} />
       ) : (

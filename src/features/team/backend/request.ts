@@ -29,8 +29,8 @@ export const ask = async <Data>(path: string, method = 'GET', body?: object): Pr
   envelopeOf(await apiFetch(path, requestOptions(method, body)));
 
 /**
- * Like `ask`, but the HTTP status tells about success, whatever the `code`. A successful answer may lack an
- * envelope.
+ * Works like `ask`, but the HTTP status tells about success, whatever the `code`. A successful answer may lack
+ * an envelope.
  */
 export async function askByStatus<Data>(path: string): Promise<ApiEnvelope<Data>> {
   const answer = await apiFetch(path);

@@ -32,22 +32,22 @@ const TABS: SegmentedOption<JoinTab>[] = [
 
 export function JoinRequestScreen() {
   const back = useNetBack('/network/account');
-  const [desk] = useState(() => new JoinRequests());
-  const { tab: chosen, standing, isMembershipConfirmed, isReviewing } = useWatched(desk);
-  const teams = useWatched(desk.teams);
-  const mine = useWatched(desk.mine);
-  const pending = useWatched(desk.pending);
+  const [requests] = useState(() => new JoinRequests());
+  const { tab: chosen, standing, isMembershipConfirmed, isReviewing } = useWatched(requests);
+  const teams = useWatched(requests.teams);
+  const mine = useWatched(requests.mine);
+  const pending = useWatched(requests.pending);
   const [target, setTarget] = useState<Target | null>(null);
   const [rejected, setRejected] = useState<JoinRequest | null>(null);
-  const refresh = usePull(desk.refresh);
-  useEffect(() => void desk.load(), [desk]);
-  useOnNetworkBack(() => isMembershipConfirmed || desk.refresh());
+  const refresh = usePull(requests.refresh);
+  useEffect(() => void requests.load(), [requests]);
+  useOnNetworkBack(() => isMembershipConfirmed || requests.refresh());
 
   const tabs = TABS.filter(({ value }) => value !== 'review' || mayReviewRequests(standing.role));
   const tab = tabs.some(({ value }) => value === chosen) ? chosen : 'mine';
   const frame = {
     header: { title: '申请加入团队 / 小组', onBack: back },
-    top: <Segmented look="underline" options={tabs} value={tab} onChange={desk.open} />,
+    top: <Segmented look="underline" options={tabs} value={tab} onChange={requests.open} />,
     refresh,
   };
   const offer = (kind: TargetKind, { id, name }: Group) => {
@@ -61,7 +61,7 @@ export function JoinRequestScreen() {
         <ListScreen<Team>
           {...frame}
           items={teams.items}
-          source={desk.teams}
+          source={requests.teams}
           before={
             <Stack>
               {(isMembershipConfirmed || standing.teamId) && (
@@ -78,14 +78,14 @@ export function JoinRequestScreen() {
             </TargetCard>
           )}
           empty={<EmptyState icon="sitemap" title="暂无团队可申请" />}
-          after={<OwnTeamGroups desk={desk} offer={(group) => offer('group', group)} />}
+          after={<OwnTeamGroups requests={requests} offer={(group) => offer('group', group)} />}
         />
       )}
       {tab === 'mine' && (
         <ListScreen<JoinRequest>
           {...frame}
           items={mine.items}
-          source={desk.mine}
+          source={requests.mine}
           card={(request) => <OwnRequestCard request={request} onApply={setTarget} />}
           empty={
             <EmptyState
@@ -100,13 +100,13 @@ export function JoinRequestScreen() {
         <ListScreen<JoinRequest>
           {...frame}
           items={pending.items}
-          source={desk.pending}
-          before={<ReloadHeading title="待我审核的加入申请" onReload={desk.pending.load} />}
+          source={requests.pending}
+          before={<ReloadHeading title="待我审核的加入申请" onReload={requests.pending.load} />}
           card={(request) => (
             <ReviewCard
               request={request}
               isReviewing={isReviewing}
-              onApprove={() => desk.review(request, true)}
+              onApprove={() => requests.review(request, true)}
               onReject={() => setRejected(request)}
             />
           )}
@@ -120,7 +120,7 @@ export function JoinRequestScreen() {
           label="备注（选填）"
           placeholder="如：我是 XX 公司业务员，希望加入该团队"
           action="提交申请"
-          onSend={async (note) => (await desk.apply(target, note)) && setTarget(null)}
+          onSend={async (note) => (await requests.apply(target, note)) && setTarget(null)}
           onClose={() => setTarget(null)}
         />
       )}
@@ -132,7 +132,7 @@ export function JoinRequestScreen() {
           placeholder="如：信息不实 / 暂不符合条件"
           action="确认拒绝"
           tone="danger"
-          onSend={(reason) => desk.review(rejected, false, reason, () => setRejected(null))}
+          onSend={(reason) => requests.review(rejected, false, reason, () => setRejected(null))}
           onClose={() => setRejected(null)}
         />
       )}
@@ -154,14 +154,14 @@ const Notice = ({ title, text }: { title: string; text: string }) => (
 );
 
 interface OwnTeamGroupsProps {
-  desk: JoinRequests;
+  requests: JoinRequests;
   offer: (group: Group) => Omit<Parameters<typeof TargetCard>[0], 'children'>;
 }
 
-function OwnTeamGroups({ desk, offer }: OwnTeamGroupsProps) {
-  const { standing, isMembershipConfirmed } = useWatched(desk);
+function OwnTeamGroups({ requests, offer }: OwnTeamGroupsProps) {
+  const { standing, isMembershipConfirmed } = useWatched(requests);
   const { teamId, teamName } = standing;
-  const { items, isLoading, isKnown } = useWatched(desk.groups);
+  const { items, isLoading, isKnown } = useWatched(requests.groups);
   if (!teamId) {
     return !isMembershipConfirmed ? null : (
       <ListCard>
@@ -175,7 +175,7 @@ function OwnTeamGroups({ desk, offer }: OwnTeamGroupsProps) {
   }
   return (
     <Stack>
-      <ReloadHeading title="当前团队下的小组" onReload={desk.loadGroups} />
+      <ReloadHeading title="当前团队下的小组" onReload={requests.loadGroups} />
       {!!teamName && <Detail>{`所属团队：${teamName}`}</Detail>}
       {isLoading && <Loading size="small" />}
       {items.map((group) => (
@@ -183,7 +183,7 @@ function OwnTeamGroups({ desk, offer }: OwnTeamGroupsProps) {
           <GroupSummary group={group} />
         </TargetCard>
       ))}
-      {!isKnown && !isLoading && <FailureBanner inset onRetry={desk.loadGroups} />}
+      {!isKnown && !isLoading && <FailureBanner inset onRetry={requests.loadGroups} />}
       {isKnown && items.length === 0 && !isLoading && (
         <Notice title="该团队暂无小组" text="如需划分小组，请联系团队负责人 / 管理员创建后再申请。" />
       )}

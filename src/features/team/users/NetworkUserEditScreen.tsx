@@ -62,7 +62,7 @@ function EditOfUser({ id }: { id: string }) {
   const set =
     <Name extends keyof AdminUserDetail>(name: Name) =>
     (value: AdminUserDetail[Name]) =>
-      setChanges((made) => ({ ...made, [name]: value }));
+      setChanges((before) => ({ ...before, [name]: value }));
   const save = useSending('保存', '保存中…', async () => {
     if (isSelf) sayInputProblem('不能修改自己的权限');
     // If the user has left the screen meanwhile, don't go back a second time.

@@ -123,7 +123,7 @@ export const fetchNetLeadsCached = <Item>(key: string, load: () => Promise<Item[
   fetchNetListCached('leads', key, load);
 export const clearNetCustomersCache = (): void => clearNetListCache('customers');
 export const clearNetLeadsCache = (): void => clearNetListCache('leads');
-/** Also marks copies of customer lists as outdated, because they show visits. */
+/** Marks the cached visits as outdated, and the cached customer lists too, because they show visits. */
 export const invalidateVisitsCache = (): void => clearNetListCache('visits');
 
 registerMemoryCache(() => (Object.keys(kinds) as NetListKind[]).forEach(clearNetListCache));

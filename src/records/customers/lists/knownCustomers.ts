@@ -3,7 +3,7 @@ import { hasValue } from '@/records/base/fields';
 import type { Customer, CustomerFields } from '@/records/base/types';
 
 import { digestOf, isListed, mostAlikeFirst, type Pair, pairsOf, TRAITS } from './likeness';
-import { additionsTo, differingLines, newcomerMaker, withoutRepeated } from './listAdditions';
+import { additionsTo, differingLines, leftoverRemover, withoutRepeated } from './listAdditions';
 import type { ListedLines } from './listedLines';
 
 /**
@@ -21,7 +21,7 @@ function isSure({ row, customer, name, phone, address, meter }: Pair): boolean {
   // Another branch has the company's telephone number, but a different address.
   if (others.includes('other')) return false;
   // A list of only names and prices is there to add the prices.
-  return others.includes('same') || others.every((answer) => answer === 'untold');
+  return others.includes('same') || others.every((answer) => answer === 'missing');
 }
 
 /**
@@ -38,7 +38,7 @@ function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
   // In an office's list, a different number in the same village belongs to another customer of that name, and a
   // different address to another branch.
   const isExport = kind === 'export';
-  if (phone === 'other') return address === 'same' || (isExport && address === 'untold' && isOwnName);
+  if (phone === 'other') return address === 'same' || (isExport && address === 'missing' && isOwnName);
   if (address === 'other') return isExport && phone === 'same';
   return !isOfNew;
 }
@@ -47,7 +47,7 @@ function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
  * Keeps only unambiguous pairs. If two branches may be the corrected one, or two new shops the renamed one,
  * nobody knows which it is.
  */
-function unrivalled(pairs: readonly Pair[]): Pair[] {
+function unambiguous(pairs: readonly Pair[]): Pair[] {
   const ofRow = grouped(pairs, ({ row }) => row);
   const ofCustomer = grouped(pairs, ({ customer }) => customer);
   return pairs.filter(
@@ -98,7 +98,7 @@ export function knownAmong(
   const isOfNew = kind === 'list' && fitting.size < rows.length / 2;
   // In an export with IDs, a line without one is a new customer. The IDs of a backup may be from another phone.
   if (kind === 'list' || !rows.some(({ id }) => hasValue(id)))
-    unrivalled(pairs.filter((pair) => isFree(pair) && isPossible(pair, kind, isOfNew))).forEach(take);
+    unambiguous(pairs.filter((pair) => isFree(pair) && isPossible(pair, kind, isOfNew))).forEach(take);
 
   // A customer with two meters has a line for each.
   for (const pair of pairs)
@@ -144,9 +144,9 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   const rows = distinct.map(({ row }) => row);
   const { known, own } = knownAmong(rows, customers, kind, listed);
   // A line that was copied for a new branch still has the position of the first shop, which is removed.
-  const newcomer = newcomerMaker(customers);
+  const withoutLeftovers = leftoverRemover(customers);
   const additions = [...own.values()].map(
-    (pair) => [pair.customer.id, additionsOf(pair, newcomer(pair.row))] as const,
+    (pair) => [pair.customer.id, additionsOf(pair, withoutLeftovers(pair.row))] as const,
   );
   const completed = new Map(additions.filter(([, fields]) => Object.keys(fields).length > 0));
   const asCompleted = [...known.values()].map((pair) => ({
@@ -155,7 +155,7 @@ export function compareWithKnown<Line extends { row: CustomerFields }>(
   }));
   const added = distinct.filter(({ row }) => !known.has(row));
   return {
-    added: added.map((line) => ({ ...line, row: newcomer(line.row) })),
+    added: added.map((line) => ({ ...line, row: withoutLeftovers(line.row) })),
     completed,
     differing: differingLines(asCompleted),
   };

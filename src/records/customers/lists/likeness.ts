@@ -71,9 +71,9 @@ type Traits = ReturnType<typeof traitsOf>;
 
 /**
  * How a line's value compares with the customer's. `more`: the customer has none, or a less exact one.
- * `untold`: the line has none, or only the county.
+ * `missing`: the line has none, or only the county.
  */
-type Answer = 'same' | 'other' | 'more' | 'untold';
+type Answer = 'same' | 'other' | 'more' | 'missing';
 
 /** `alike`: one name has the place in front of it, or one is the shop's and the other the company's. */
 type NameAnswer = 'same' | 'other' | 'alike';
@@ -101,7 +101,7 @@ function compareNames(customer: Traits, line: Traits): NameAnswer {
 }
 
 function compareNumbers(customer: readonly string[], line: readonly string[]): Answer {
-  if (line.length === 0) return 'untold';
+  if (line.length === 0) return 'missing';
   if (customer.length === 0) return 'more';
   // Lists leave out the area code of a number.
   const isCommon = customer.some((one) => line.some((other) => one.endsWith(other) || other.endsWith(one)));
@@ -111,9 +111,8 @@ function compareNumbers(customer: readonly string[], line: readonly string[]): A
 const PARTS = ['district', 'township', 'door', 'floor'] as const;
 
 /** Tells whether a place is a less exact version of another one, as "喀什市" and "胜利路" are of "喀什市胜利路12号". */
-const leadsTo = (place: Place, exacter: Place): boolean =>
-  exacter.street.includes(place.street) &&
-  PARTS.every((part) => !place[part] || place[part] === exacter[part]);
+const isLessExact = (place: Place, other: Place): boolean =>
+  other.street.includes(place.street) && PARTS.every((part) => !place[part] || place[part] === other[part]);
 
 function compareAddresses({ place: customer }: Traits, { place: line }: Traits): Answer {
   if (customer.door && line.door) {
@@ -123,8 +122,8 @@ function compareAddresses({ place: customer }: Traits, { place: line }: Traits):
     return isStreet && isHouse ? 'same' : 'other';
   }
   // Many customers share an address like "泽普县", "依玛乡4村" or "45团315国道旁".
-  if (!leadsTo(customer, line) && !leadsTo(line, customer)) return 'other';
-  return line.door ? 'more' : 'untold';
+  if (!isLessExact(customer, line) && !isLessExact(line, customer)) return 'other';
+  return line.door ? 'more' : 'missing';
 }
 
 const likeness = (customer: Traits, line: Traits) => ({
@@ -212,5 +211,5 @@ export const mostAlikeFirst = (pairs: readonly Pair[]): Pair[] =>
  */
 export function differsFromCustomer(customer: CustomerFields, row: CustomerFields): boolean {
   const answers = Object.values(likeness(traitsOf(customer), traitsOf(row)));
-  return answers.some((answer) => answer !== 'same' && answer !== 'untold');
+  return answers.some((answer) => answer !== 'same' && answer !== 'missing');
 }

@@ -42,7 +42,7 @@ const placeOf = ({ latitude, longitude }: CustomerFields): string =>
  * Returns a function that prepares a line for a new customer. It removes the ID, and also the position if that
  * is an existing customer's: both remain from the line that was copied or overwritten.
  */
-export function newcomerMaker(customers: readonly Customer[]) {
+export function leftoverRemover(customers: readonly Customer[]) {
   const places = new Set(customers.map(placeOf));
   return ({ id: _, ...row }: CustomerFields): CustomerFields => {
     const { latitude: _latitude, longitude: _longitude, ...others } = row;
@@ -54,14 +54,14 @@ export function newcomerMaker(customers: readonly Customer[]) {
 const PRESET = ['visit_type', 'needs_green_power', 'created_by'];
 
 /** Tells whether a status is the default for a customer whose list has no status, or an unknown one. */
-const isUntold = (status: unknown): boolean => status === '待跟进' || status === 'pending';
+const isDefaultStatus = (status: unknown): boolean => status === '待跟进' || status === 'pending';
 
 /**
  * Tells whether a corrected list may still set the status. It may not if the customer was visited or somebody
  * has chosen a status since.
  */
 const lacksStatus = (customer: Customer): boolean =>
-  isUntold(customer.status) && !customer.last_visit_at && !valueTime(customer, 'status');
+  isDefaultStatus(customer.status) && !customer.last_visit_at && !valueTime(customer, 'status');
 
 /** Returns the values of a line that the customer lacks. */
 export function additionsTo(customer: Customer, row: CustomerFields): CustomerFields {
@@ -74,7 +74,7 @@ export function additionsTo(customer: Customer, row: CustomerFields): CustomerFi
   };
   const isMissing = ([field, value]: [string, unknown]) =>
     field === 'status'
-      ? !isUntold(value) && lacksStatus(customer)
+      ? !isDefaultStatus(value) && lacksStatus(customer)
       : !PRESET.includes(field) && hasValue(value) && !isHeld(field);
   const missing = Object.fromEntries(Object.entries(row).filter(isMissing));
   const pricing_mode = pricingModeWith(customer, row);

@@ -107,11 +107,11 @@ export const listNetPublicSea = (filters: NetCustomerFilters = {}): Promise<NetC
   listNetCustomers({ ...filters, poolStatus: 'public_sea' });
 
 /** With `map: '1'`, a request also finds customers that only the map may show. */
-interface Sight {
+interface FindOptions {
   map?: string;
 }
 
-export async function getNetCustomer(id: string, { map }: Sight = {}): Promise<NetCustomer> {
+export async function getNetCustomer(id: string, { map }: FindOptions = {}): Promise<NetCustomer> {
   const answer = await apiFetch(customerPath(id, map ? `?map=${encodeURIComponent(map)}` : ''));
   await refuseFailure(answer, '客户详情加载失败');
   return dataOf(answer);
@@ -121,17 +121,17 @@ export async function getNetCustomer(id: string, { map }: Sight = {}): Promise<N
  * Returns null if the backend itself doesn't show the customer. Other refusals are errors, and so is "not
  * found" from a gateway.
  */
-export async function findNetCustomer(id: string, sight: Sight = {}): Promise<Customer | null> {
-  const remember = (sight.map ? mapCustomerCache : customerCache).expect();
+export async function findNetCustomer(id: string, options: FindOptions = {}): Promise<Customer | null> {
+  const remember = (options.map ? mapCustomerCache : customerCache).expect();
   try {
-    const customer = normNetCustomer(await getNetCustomer(id, sight));
+    const customer = normNetCustomer(await getNetCustomer(id, options));
     remember([customer]);
     return customer;
   } catch (error) {
     if (!isRefusal(error) || error.status !== 404) throw error;
     // The customer was deleted, or is no longer visible to this user, while the cached lists still have it.
     if (customerCache.find(id)) clearNetCustomersCache();
-    (sight.map ? noteGone : customerCache.noteGone)([id]);
+    (options.map ? noteGone : customerCache.noteGone)([id]);
     return null;
   }
 }

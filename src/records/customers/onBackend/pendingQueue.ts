@@ -88,9 +88,9 @@ registerPart(CREATE_PART, {
     return copy;
   },
   async undo({ part: { key, data, sent }, time, check }) {
-    const made = presentId(key);
+    const present = presentId(key);
     const body = withoutOwnPhotos(sent ?? data);
-    const copy = made === key ? await findCopy(body, time, { isUnchanged: true }) : made;
+    const copy = present === key ? await findCopy(body, time, { isUnchanged: true }) : present;
     await check();
     await deleteNetCustomer(copy ?? key);
   },

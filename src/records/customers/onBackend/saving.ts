@@ -5,7 +5,7 @@ import type { Customer, CustomerFields, VisitFields } from '@/records/base/types
 import {
   type DuplicateCheck,
   isPendingId,
-  makesRecord,
+  createsRecord,
   type NewSave,
   type Part,
   presentId,
@@ -152,7 +152,7 @@ export async function submitCustomerSaves(
 /** Returns the save of a new customer that the backend has refused. */
 async function refusedCreate(id: string): Promise<Save | undefined> {
   const isIt = (save: Save) =>
-    save.refused !== undefined && presentId(save.id) === presentId(id) && makesRecord(save);
+    save.refused !== undefined && presentId(save.id) === presentId(id) && createsRecord(save);
   return isPendingId(presentId(id)) ? (await pendingCustomers.listStrict(isIt))[0] : undefined;
 }
 
@@ -160,19 +160,19 @@ async function refusedCreate(id: string): Promise<Save | undefined> {
  * Handles a save for a new customer that the backend has refused. The changes are merged into the customer,
  * which is sent again with everything that waits for it. The rest of the save follows.
  */
-async function resendWithChanges(made: Save, request: CustomerSaveRequest): Promise<CustomerSaveResult> {
-  const { save, visitIds } = prepared({ ...request, id: made.id });
-  let view: Customer = { ...made.view, id: made.id };
+async function resendWithChanges(refused: Save, request: CustomerSaveRequest): Promise<CustomerSaveResult> {
+  const { save, visitIds } = prepared({ ...request, id: refused.id });
+  let view: Customer = { ...refused.view, id: refused.id };
   const changed = (before: Save, taken: readonly Part[]): Save => {
     const changes = taken.map(({ data }) => data);
     view = changes.reduce(withChanges, view);
-    const { save: next } = prepared({ id: null, newId: made.id, name: request.name, fields: view });
+    const { save: next } = prepared({ id: null, newId: refused.id, name: request.name, fields: view });
     const parts = [next.parts[0]!, ...before.parts.filter(({ kind }) => kind !== CREATE_PART)];
     return { ...before, name: next.name, view: next.view, parts };
   };
   const isChange = ({ kind }: Part) => kind === CHANGE_PART;
   const options = { behind: save, reportsRefusal: request.isCorrection === true };
-  const result = await sendAgain(pendingCustomers, made.key, changed, isChange, options).catch(
+  const result = await sendAgain(pendingCustomers, refused.key, changed, isChange, options).catch(
     async (refusal: unknown) => {
       // The form is still open. When it is saved again, it sends the same visit again.
       const sentKeys = new Set([...visitIds, ...(request.parts ?? []).map(({ key }) => key)]);
@@ -181,13 +181,15 @@ async function resendWithChanges(made: Save, request: CustomerSaveRequest): Prom
       throw refusal;
     },
   );
-  return { ...result, customer: { ...view, id: presentId(made.id) }, visitIds: visitIds.map(presentId) };
+  return { ...result, customer: { ...view, id: presentId(refused.id) }, visitIds: visitIds.map(presentId) };
 }
 
 /** Handles a single save. Throws the reason if the backend refuses what the save is about. */
 export async function submitCustomerSave(request: CustomerSaveRequest): Promise<CustomerSaveResult> {
-  const made = request.id === null ? undefined : await refusedCreate(request.id);
-  const result = made ? await resendWithChanges(made, request) : (await submitCustomerSaves([request]))[0]!;
+  const refused = request.id === null ? undefined : await refusedCreate(request.id);
+  const result = refused
+    ? await resendWithChanges(refused, request)
+    : (await submitCustomerSaves([request]))[0]!;
   if (result.refusal) throw result.refusal;
   return result;
 }

@@ -6,7 +6,7 @@ import type { NetTimeline, VisitFields } from '@/records/base/types';
 import {
   inRecordTurn,
   isPendingId,
-  makesRecord,
+  createsRecord,
   type Part,
   presentId,
   recordIdsRead,
@@ -60,8 +60,8 @@ registerPart(VISIT_PART, {
   },
   async undo(context) {
     const { part, check } = context;
-    const made = presentId(part.key);
-    const there = made === part.key ? (await findCopy(context))?.id : made;
+    const present = presentId(part.key);
+    const there = present === part.key ? (await findCopy(context))?.id : present;
     await check();
     if (there) await deleteNetTimeline(there);
     invalidateVisitsCache();
@@ -133,7 +133,7 @@ export async function partsOfChangedVisit(
   if (!waiting && isUnsentVisit(present)) return null;
   // A visit that was refused along with its new customer waits until the customer is corrected. The change is
   // sent after both.
-  if (waiting?.refused === undefined || makesRecord(waiting)) {
+  if (waiting?.refused === undefined || createsRecord(waiting)) {
     const before = imagesBefore && (await picturesBefore(present, imagesBefore));
     return { parts: visitChangeParts(present, changes, before), isWaiting: false };
   }

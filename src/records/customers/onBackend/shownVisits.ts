@@ -124,8 +124,8 @@ export async function readKnownVisits(): Promise<Visit[] | null> {
 }
 
 /**
- * Like `readKnownVisits`, with the visits known so far. `areKnownOf` tells whether all visits of a customer are
- * among them; visits that arrive later don't count.
+ * Works like `readKnownVisits`, with the visits known so far. `areKnownOf` tells whether all visits of a
+ * customer are among them; visits that arrive later don't count.
  */
 export async function readVisitsSoFar(): Promise<{
   visits: Visit[];

@@ -8,7 +8,7 @@ import {
   writeSitePhotos,
 } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, NetCustomer } from '@/records/base/types';
-import { makesRecord, type Part, presentId, type Save, withUnsentSaves } from '@/records/queue';
+import { createsRecord, type Part, presentId, type Save, withUnsentSaves } from '@/records/queue';
 
 import { isCopy } from './copies';
 import { netCustomerChanges, normNetCustomer } from './customerMapping';
@@ -70,11 +70,11 @@ function withPart(customer: Customer, { kind, data }: Part): Customer {
 
 interface WaitingCustomers {
   /** New customers, oldest first, including later changes. */
-  made: Customer[];
+  created: Customer[];
   /** Returns a copy of a backend customer with its unsent changes. */
   asSaved(customer: Customer): Customer;
-  /** Tells whether this is a new customer whose answer was lost. It would otherwise be listed twice. */
-  isMade(customer: Customer): boolean;
+  /** Tells whether a backend customer is one of these, whose answer was lost. It would otherwise be listed twice. */
+  hasArrived(customer: Customer): boolean;
 }
 
 /**
@@ -91,9 +91,9 @@ export async function readWaitingCustomers(before: readonly Save[] = []): Promis
   const account = await currentAccount();
   const asSaved = withUnsentSaves(pendingCustomers, saves, withPart);
   return {
-    made: saves.filter(makesRecord).map(({ view, id }) => asSaved({ ...view, id: presentId(id) })),
+    created: saves.filter(createsRecord).map(({ view, id }) => asSaved({ ...view, id: presentId(id) })),
     asSaved,
-    isMade: (customer) =>
+    hasArrived: (customer) =>
       creates.some(
         ({ save, part, body }) =>
           presentId(part.key) === customer.id ||
@@ -103,4 +103,4 @@ export async function readWaitingCustomers(before: readonly Save[] = []): Promis
   };
 }
 
-export const getPendingCreateViews = async (): Promise<Customer[]> => (await readWaitingCustomers()).made;
+export const getPendingCreateViews = async (): Promise<Customer[]> => (await readWaitingCustomers()).created;

@@ -62,7 +62,7 @@ export async function withWaiting(
   const parts = saves.flatMap((save) =>
     save.parts.map((part) => ({ ...part, data: withoutSealed(part.data), save })),
   );
-  const made = parts.filter(({ kind }) => kind === VISIT_PART);
+  const newVisits = parts.filter(({ kind }) => kind === VISIT_PART);
 
   const isShown = ({ kind, data: { visit }, save }: (typeof parts)[number]) =>
     save.refused === undefined ||
@@ -76,7 +76,7 @@ export async function withWaiting(
   );
   const asSaved = (visit: Visit) => (changes.get(presentId(visit.id)) ?? []).reduce(withChange, visit);
 
-  const added = made
+  const added = newVisits
     .filter(({ isUndone, save }) => !isUndone && (!customerId || isOfRecord(customerId)(save)))
     .map(({ save, ...part }) => {
       const visit = asSaved(visitFrom(part, save));
@@ -84,15 +84,17 @@ export async function withWaiting(
       return isRefusedChange(save) ? { ...visit, _refused: save.refused } : { ...visit, _pendingSync: true };
     });
 
-  const ids = new Set(made.map(({ key }) => presentId(key)));
-  const isCopy = copyTest(new Set(made.map(dateSent)), account);
+  const ids = new Set(newVisits.map(({ key }) => presentId(key)));
+  const isCopy = copyTest(new Set(newVisits.map(dateSent)), account);
   const answered = entries
     .filter((entry) => !ids.has(entry.id) && !isCopy(entry))
     .map((entry) => asSaved(normNetTimeline(entry)));
 
   // A visit that the app has added for a photo is hidden by the user's own visit, and shown again if that is
   // refused.
-  const refused = new Set<unknown>(made.filter(({ save }) => isRefusedChange(save)).map(({ key }) => key));
+  const refused = new Set<unknown>(
+    newVisits.filter(({ save }) => isRefusedChange(save)).map(({ key }) => key),
+  );
   const replaced = new Set(
     parts
       .filter(({ kind, after }) => kind === MADE_UP_PART && !refused.has(after))

@@ -75,7 +75,7 @@ export async function readVisitsOnPhone(as?: (visit: Visit) => Visit): Promise<V
   return withPlaces(await readVisitRows({ withImages: true, as }));
 }
 
-/** Like `readVisitsOnPhone`, with marks in place of the pictures. */
+/** Works like `readVisitsOnPhone`, with marks in place of the pictures. */
 export const readMarkedVisitsOnPhone = (): Promise<Visit[]> => readVisitsOnPhone(withMarks);
 
 /** Converts a restored row to an entry of its customer's list. What only the list stores is kept. */

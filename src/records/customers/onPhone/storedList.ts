@@ -224,7 +224,7 @@ interface CustomerOutlines {
   /** Returns an outline with its personal data. */
   decrypt(outline: Customer): Customer;
   /**
-   * Like `decrypt`, for searches: a field is only decrypted when it is read, and only if it has at least
+   * Works like `decrypt`, for searches: a field is only decrypted when it is read, and only if it has at least
    * `least` bytes.
    */
   decryptForSearch(outline: Customer, least?: number): Customer;

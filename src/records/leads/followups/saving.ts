@@ -78,14 +78,14 @@ registerPart(FOLLOWUP_PART, {
     const copy = mayBeDone ? await findCopy(context) : undefined;
     await check();
     if (copy && part.sent) await updateNetFollowup(id, copy, bodyOf(followup));
-    const made = copy ?? (await addNetFollowup(id, bodyOf(followup)));
+    const stored = copy ?? (await addNetFollowup(id, bodyOf(followup)));
     await check();
-    await keepOnPhone(id, followup, made);
-    return made;
+    await keepOnPhone(id, followup, stored);
+    return stored;
   },
   async undo(context) {
-    const made = presentId(context.part.key);
-    const there = made === context.part.key ? await findCopy(context) : made;
+    const present = presentId(context.part.key);
+    const there = present === context.part.key ? await findCopy(context) : present;
     await context.check();
     await remove(context, followupIn(context.part), there);
   },

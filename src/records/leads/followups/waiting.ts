@@ -84,11 +84,11 @@ export async function withoutWaiting(
 ): Promise<readonly NetLeadFollowup[]> {
   const account = await currentAccount();
   const saves = await pendingLeads.list(({ id }) => presentId(id) === presentId(leadId));
-  const made = saves.flatMap(({ parts, time }) =>
+  const created = saves.flatMap(({ parts, time }) =>
     parts.filter((part) => part.kind === FOLLOWUP_PART && !isNeverSent(part)).map((part) => ({ part, time })),
   );
   return list.filter(
     (net) =>
-      !made.some(({ part, time }) => presentId(part.key) === net.id || isCopy(net, part, time, account)),
+      !created.some(({ part, time }) => presentId(part.key) === net.id || isCopy(net, part, time, account)),
   );
 }

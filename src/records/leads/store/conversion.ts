@@ -2,7 +2,7 @@ import { RefusedError } from '@/records/base/requests';
 import { getNetCustomer, pendingCustomers } from '@/records/customers';
 import {
   isPendingId,
-  makesRecord,
+  createsRecord,
   onSent,
   type Part,
   presentId,
@@ -65,13 +65,15 @@ registerPart(CONVERSION_PART, {
 
 async function sendConversion({ id, part, check }: SendContext): Promise<void> {
   const fields = conversionFields(id, part);
-  const [made] = await pendingLeads.listStrict((save) => save.id === part.key && makesRecord(save));
+  const [creation] = await pendingLeads.listStrict((save) => save.id === part.key && createsRecord(save));
   const leadId = presentId(part.key);
   if ((await privateLeadTest())({ id: leadId })) {
     await updateLeadOnPhone(leadId, fields);
-  } else if (made) {
+  } else if (creation) {
     // A refused lead gets the mark when it is retried.
-    await pendingLeads.add([{ ...made, parts: [changePart(fields)], view: undefined, refused: undefined }]);
+    await pendingLeads.add([
+      { ...creation, parts: [changePart(fields)], view: undefined, refused: undefined },
+    ]);
   } else if (!isPendingId(leadId)) {
     const lead = await getNetLead(leadId);
     // Two colleagues may have converted the same lead: the first one's customer stays. A lead that the backend

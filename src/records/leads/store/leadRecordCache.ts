@@ -8,15 +8,15 @@ export const leadRecordCache = recordCache<Lead>();
 /** The map also shows colleagues' leads, without their details. */
 export const mapLeadCache = recordCache<Lead>();
 
-const sights = [leadRecordCache, mapLeadCache];
+const caches = [leadRecordCache, mapLeadCache];
 
 export function noteWritten(id: string, changes: LeadFields): void {
   const given = withTwins(changes);
-  for (const sight of sights) sight.noteWritten(id, (lead) => ({ ...lead, ...given, id }));
+  for (const cache of caches) cache.noteWritten(id, (lead) => ({ ...lead, ...given, id }));
 }
 
 export function noteGone(ids: readonly string[]): void {
-  for (const sight of sights) sight.noteGone(ids);
+  for (const cache of caches) cache.noteGone(ids);
 }
 
 /** Returns null when the backend hasn't sent the lead, or no longer shows it. */

@@ -107,7 +107,7 @@ export async function updateNetLead(id: string, given: LeadFields, before?: Lead
   clearNetLeadsCache();
 }
 
-/** Also succeeds when the backend no longer knows the lead. */
+/** Deletes a lead. Succeeds even if the backend no longer knows it. */
 export async function deleteNetLead(id: string): Promise<void> {
   const answer = await apiFetch(leadPath(id), requestOptions('DELETE'));
   const envelope = await readEnvelope(answer);

@@ -1,7 +1,7 @@
 import { currentAccount } from '@/core/session/account';
 import type { Lead } from '@/records/base/leadTypes';
 import { withoutSealed } from '@/records/base/sealedText';
-import { isNeverSent, makesRecord, type Part, presentId, withUnsentSaves } from '@/records/queue';
+import { createsRecord, isNeverSent, type Part, presentId, withUnsentSaves } from '@/records/queue';
 
 import { isCopy, LEAD_CHANGE_PART, LEAD_PART, pendingLeads } from '../pendingQueue';
 import { pendingConversions } from './conversion';
@@ -44,9 +44,9 @@ export async function withNewLeads(leads: readonly Lead[]): Promise<Lead[]> {
   const names = new Set(creates.map(({ data }) => data.name ?? data.customer_name));
   const mayBe = (lead: Lead) =>
     creates.some(({ part, data, time }) => !isNeverSent(part) && isCopy(lead, data, time, account));
-  const isMade = (lead: Lead) => ids.has(lead.id) || (names.has(lead.name) && mayBe(lead));
-  const made = saves.filter(makesRecord).map(({ id, view }) => ({ ...view, id: presentId(id) }) as Lead);
-  return [...made, ...leads.filter((lead) => !isMade(lead))].map(withAll);
+  const hasArrived = (lead: Lead) => ids.has(lead.id) || (names.has(lead.name) && mayBe(lead));
+  const created = saves.filter(createsRecord).map(({ id, view }) => ({ ...view, id: presentId(id) }) as Lead);
+  return [...created, ...leads.filter((lead) => !hasArrived(lead))].map(withAll);
 }
 
 export const getPendingLeadCreateViews = (): Promise<Lead[]> => withNewLeads([]);

@@ -5,7 +5,7 @@ import type { Lead } from '@/records/base/leadTypes';
 import { RefusedError } from '@/records/base/requests';
 import {
   isPendingId,
-  makesRecord,
+  createsRecord,
   type NewSave,
   type Part,
   presentId,
@@ -59,13 +59,13 @@ async function addOnBackend(leads: readonly LeadFields[]): Promise<SavedLead> {
   const saves: NewSave[] = [];
   for (const lead of leads) {
     // The lead was waiting when the backup was made and still is, so it must not be created twice.
-    const made = waiting.find(({ id }) => id === presentId(trimmedText(lead.id)));
-    if (!made) {
+    const known = waiting.find(({ id }) => id === presentId(trimmedText(lead.id)));
+    if (!known) {
       saves.push(newLead(lead));
       continue;
     }
-    const changed = differences(lead, made);
-    if (Object.keys(changed).length > 0) changes.set(made.id, changed);
+    const changed = differences(lead, known);
+    if (Object.keys(changed).length > 0) changes.set(known.id, changed);
   }
   const sent = [...(await storeAndSend(pendingLeads, saves)), ...(await changeInNetwork(changes)).values()];
   const refused = sent.find(({ refusal }) => refusal);
@@ -147,10 +147,10 @@ async function refusalOf(work: () => Promise<unknown>): Promise<SavedLead> {
 async function changeInNetwork(changes: ReadonlyMap<string, LeadFields>): Promise<Map<string, SavedLead>> {
   const saved = new Map<string, SavedLead>();
   const saves = new Map<string, NewSave>();
-  const made = changes.size > 0 ? await pendingLeads.listStrict(makesRecord) : [];
+  const creations = changes.size > 0 ? await pendingLeads.listStrict(createsRecord) : [];
   for (const [given, fields] of changes) {
     const id = presentId(given);
-    const waiting = made.find((save) => save.id === id);
+    const waiting = creations.find((save) => save.id === id);
     const name = nameOf(fields) ?? waiting?.name ?? nameOf(cachedLead(id) ?? {});
     // A refused lead goes out again even when its user saves the form unchanged.
     if (waiting?.refused !== undefined) saved.set(given, await refusalOf(() => tryAgain(waiting, fields)));
@@ -169,7 +169,7 @@ const unknownLead = () => new RefusedError('未找到该线索客户数据', 404
  * Retries a new lead that the backend refused, with the changes. An earlier attempt may have created it with
  * the old values, and a retry doesn't overwrite these, so the changes are sent separately as well.
  */
-function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
+function tryAgain(refused: Save, fields: LeadFields): Promise<SavedLead> {
   const isChange = ({ kind }: Part) => kind === LEAD_CHANGE_PART;
   const changed = (save: Save, taken: readonly Part[]): Save => {
     const earlier = [...save.parts.filter(isChange), ...taken].map(({ data }) => data);
@@ -187,7 +187,7 @@ function tryAgain(made: Save, fields: LeadFields): Promise<SavedLead> {
       view: { ...save.view, ...given, id: save.id, updated_at: now() },
     };
   };
-  return sendAgain(pendingLeads, made.key, changed, isChange);
+  return sendAgain(pendingLeads, refused.key, changed, isChange);
 }
 
 /**

@@ -30,7 +30,7 @@ async function checkImport(): Promise<ExportDenialText | null> {
   }
 }
 
-/** Whether the backend allows the export or import. If not, or if it can't be reached, tells the user. */
+/** Returns whether the backend allows the export or import. If not, or if it can't be reached, tells the user. */
 export async function guardServerDataSwitch(screen: DataScreen, kind: 'export' | 'import'): Promise<boolean> {
   const title = '导出已关闭';
   const denial = await (kind === 'import'

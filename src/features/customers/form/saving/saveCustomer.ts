@@ -32,7 +32,7 @@ import { fileChanges, type FormChange, isNewNote, recordChanges } from './change
 
 /** Saves the customer form: works out what to store, stores it in one call and reports the result. */
 
-interface SaveOrder extends FormChange {
+interface CustomerInput extends FormChange {
   origin: FormOrigin;
   /** Name of the user who saves; may be empty. */
   operator: string;
@@ -58,9 +58,9 @@ export interface SaveResult {
  * Saves the form. Throws when the customer can't be stored; nothing is stored then. Returns null when the user
  * decides against saving a duplicate.
  */
-export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | null> {
-  const sitePhotos = await keptAddresses(order.form.sitePhotos);
-  const save = { ...order, form: { ...order.form, sitePhotos }, savedAt: new Date().toISOString() };
+export async function saveCustomerForm(input: CustomerInput): Promise<SaveResult | null> {
+  const sitePhotos = await keptAddresses(input.form.sitePhotos);
+  const save = { ...input, form: { ...input.form, sitePhotos }, savedAt: new Date().toISOString() };
   const { edited, form, operator, newId, duplicateChecks } = save;
   const [fields, entries, parts] = [fieldsOf(save), entriesOf(save), partsOf(save)];
   const nextVisitDate = plannedDay(save);
@@ -94,7 +94,7 @@ export async function saveCustomerForm(order: SaveOrder): Promise<SaveResult | n
   return { id, failures, message: saved ? savedText(message, saved) : message };
 }
 
-interface Save extends SaveOrder {
+interface Save extends CustomerInput {
   savedAt: string;
 }
 
@@ -189,8 +189,8 @@ function noticeOf(failure: PartFailure): Notice | null {
 }
 
 /**
- * Whether the follow-up needs a calendar event: it has been changed, or is open and has none. If its state
- * can't be read in time, the calendar stays as it is.
+ * Tells whether the follow-up needs a calendar event: it has been changed, or is open and has none. If its
+ * state can't be read in time, the calendar stays as it is.
  */
 async function needsEvent({ form, edited }: Save, changes: CustomerFields): Promise<boolean> {
   if (!edited || 'follow_up_date' in changes) return true;

@@ -13,7 +13,7 @@ async function kept(files: readonly CustomerFile[]): Promise<CustomerFile[]> {
   return files.map((file, index) => ({ ...file, file_uri: addresses[index]! }));
 }
 
-interface DraftOrder extends FormChange {
+interface DraftInput extends FormChange {
   suggested: FormChanges;
   /** The draft has its own visit date. */
   hasOwnDate: boolean;
@@ -21,16 +21,16 @@ interface DraftOrder extends FormChange {
 }
 
 /** Saves an unfinished form on the phone, or throws. */
-export async function saveCustomerFormDraft(order: DraftOrder): Promise<void> {
-  const { edited, suggested, hasOwnDate, origin } = order;
+export async function saveCustomerFormDraft(input: DraftInput): Promise<void> {
+  const { edited, suggested, hasOwnDate, origin } = input;
   const noted = (form: CustomerForm) => ({ ...form, content: ownNote(form, edited) });
   // Drops a position that no longer applies to the address.
-  const place = spotOf(order.form) ? {} : { latitude: null, longitude: null, reach: null };
-  const form = { ...noted(order.form), ...place };
+  const place = spotOf(input.form) ? {} : { latitude: null, longitude: null, reach: null };
+  const form = { ...noted(input.form), ...place };
   const { latitude, longitude, reach, formerAddress, syncsCalendar, visitDate } = form;
   const draft: DraftForm = {
     origin,
-    baseline: changedFields(noted(order.baseline), form),
+    baseline: changedFields(noted(input.baseline), form),
     suggested: Object.keys(suggested) as (keyof CustomerForm)[],
     more: { latitude, longitude, reach, formerAddress, syncsCalendar, ...(hasOwnDate && { visitDate }) },
   };

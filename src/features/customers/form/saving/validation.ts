@@ -32,7 +32,9 @@ const ONLY_SEPARATORS = /^[\s\-－—_,，。.、/\\|]*$/;
 
 const isBlank = (text: string): boolean => text.trim() === '';
 
-/** Whether a text isn't a mobile number. One that can't be decrypted now was checked when it was entered. */
+/**
+ * Tells whether a text isn't a mobile number. One that can't be decrypted now was checked when it was entered.
+ */
 const isWrongMobile = (text: string): boolean => !isEncrypted(text) && !CN_MOBILE_RE.test(text.trim());
 
 /** Returns the checks for every visit, in the customer form and in the visit form. */

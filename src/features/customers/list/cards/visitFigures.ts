@@ -14,7 +14,10 @@ export function addFigures(
 
 const VISITS_A_STEP = 1000;
 
-/** Like `addFigures`, but in steps, so that the list can be scrolled while the visits of years are counted. */
+/**
+ * Works like `addFigures`, but in steps, so that the list can be scrolled while the visits of years are
+ * counted.
+ */
 export async function addFiguresInSteps(
   customers: readonly Customer[],
   visits: readonly Visit[],

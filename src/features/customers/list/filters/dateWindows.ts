@@ -81,6 +81,6 @@ export function renewalWindow(renewal: string): DayWindow {
   return renewal === '已续约' ? [null, todayKeyPlus(-1)] : [null, null];
 }
 
-/** Whether a stored date is in a window; false for an invalid date. */
+/** Tells whether a stored date is in a window; false for an invalid date. */
 export const dateIsIn = (date: unknown, window: DayWindow): boolean =>
   typeof date === 'string' && isInWindow(dayOf(date), window);

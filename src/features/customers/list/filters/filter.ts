@@ -62,6 +62,6 @@ export const UNCLASSIFIED = '未分类';
 export const NOT_RENEWED = '未续约';
 export const NOT_SIGNED = '未签约';
 
-/** Whether any of the fields in `none` has a value in the filter. */
+/** Tells whether any of the fields in `none` has a value in the filter. */
 export const isFilterSet = (filter: Partial<CustomerFilter>, none: Partial<CustomerFilter>): boolean =>
   (Object.keys(none) as (keyof CustomerFilter)[]).some((field) => Boolean(filter[field]));

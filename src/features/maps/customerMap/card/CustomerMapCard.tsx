@@ -28,19 +28,19 @@ import { FilterGroup as Group } from '../../scope/ScopeControls';
 import { metresTo } from '../filters/conditions';
 import { idOf, isDraftRow, isRestrictedRow, type MapCustomer } from '../rows/pickers';
 import { cardFacts } from './cardFacts';
-import { canFollowCustomer, type Onlooker, showsLockNote } from './rights';
+import { canFollowCustomer, type MapUser, showsLockNote } from './rights';
 
 interface CustomerMapCardProps {
   row: MapCustomer;
   followup: LastFollowup | undefined;
-  onlooker: Onlooker;
+  user: MapUser;
   location: MapPosition | null;
   onClose: () => void;
 }
 
 /** Bottom sheet for the customer whose marker was tapped. It stays open under the screens that it opens. */
-export function CustomerMapCard({ row, followup, onlooker, location, onClose }: CustomerMapCardProps) {
-  const facts = cardFacts(row, followup, onlooker);
+export function CustomerMapCard({ row, followup, user, location, onClose }: CustomerMapCardProps) {
+  const facts = cardFacts(row, followup, user);
   return (
     <BottomSheet
       title={facts.name}
@@ -54,8 +54,8 @@ export function CustomerMapCard({ row, followup, onlooker, location, onClose }: 
       onClose={onClose}
       footer={
         <View style={styles.footer}>
-          {canFollowCustomer(row, onlooker) && <Actions row={row} />}
-          {showsLockNote(row, onlooker) && <LockNote text="其他小组客户仅可查看信息" />}
+          {canFollowCustomer(row, user) && <Actions row={row} />}
+          {showsLockNote(row, user) && <LockNote text="其他小组客户仅可查看信息" />}
         </View>
       }
     >

@@ -8,7 +8,7 @@ import { signNameOf, textOf } from '../../fields';
 import { daysUntil } from '../filters/conditions';
 import { formatAddressForDisplay, isAnySignedCustomer } from '../rows/pickers';
 import { newerStatus } from './lastStatus';
-import { type Onlooker, ownerNameOf } from './rights';
+import { type MapUser, ownerNameOf } from './rights';
 
 const NONE = '—';
 const URGENT_DAYS = 3;
@@ -34,8 +34,8 @@ function photosOf(row: Fields): string[] {
 }
 
 /** Returns the contents of a customer's card, updated with the last follow-up. Empty texts aren't shown. */
-export function cardFacts(row: Fields, followup: LastFollowup | undefined, onlooker: Onlooker) {
-  const status = newerStatus(row, followup, onlooker) || textOf(row, 'status', 'customer_status');
+export function cardFacts(row: Fields, followup: LastFollowup | undefined, user: MapUser) {
+  const status = newerStatus(row, followup, user) || textOf(row, 'status', 'customer_status');
   const created = fmtDateOnly(row, 'created_at', 'createdAt');
   return {
     name: signNameOf(row) || '未命名',

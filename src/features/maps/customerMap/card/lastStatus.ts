@@ -4,17 +4,17 @@ import { dayOf } from '@/records/base/times';
 import { getLocalCustomer, updateLocalCustomer } from '@/records/customers';
 
 import { idOf, isDraftRow, isRestrictedRow, statusOf } from '../rows/pickers';
-import { canFollowCustomer, type Onlooker } from './rights';
+import { canFollowCustomer, type MapUser } from './rights';
 
 /**
  * Returns the status from the last follow-up if that was on a later day than the customer's last change, and
  * otherwise an empty text. An old visit must not reset the status of a signed customer.
  */
-export function newerStatus(row: Fields, followup: LastFollowup | undefined, onlooker: Onlooker): string {
+export function newerStatus(row: Fields, followup: LastFollowup | undefined, user: MapUser): string {
   // A pending change is newer than the record's update time.
   if (!followup || row._pendingSync || isDraftRow(row) || isRestrictedRow(row)) return '';
   const changed = [dayOf(row.updated_at), dayOf(row.updatedAt)].sort()[1];
-  return changed && followup.date > changed && canFollowCustomer(row, onlooker) ? followup.status : '';
+  return changed && followup.date > changed && canFollowCustomer(row, user) ? followup.status : '';
 }
 
 /**
@@ -24,10 +24,10 @@ export function newerStatus(row: Fields, followup: LastFollowup | undefined, onl
 export async function writeBackStatus(
   row: Fields,
   followup: LastFollowup | undefined,
-  onlooker: Onlooker,
+  user: MapUser,
 ): Promise<void> {
   const dueStatus = (customer: Fields) => {
-    const [own, newer] = [statusOf(customer), newerStatus(customer, followup, onlooker)];
+    const [own, newer] = [statusOf(customer), newerStatus(customer, followup, user)];
     return own && own !== newer ? newer : '';
   };
   if (!dueStatus(row)) return;

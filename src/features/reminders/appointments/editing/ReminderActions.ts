@@ -150,7 +150,7 @@ export class ReminderActions extends Watched<{ busy: string | null }> {
   /** Stores a completed copy of a derived reminder, which has no record of its own. */
   private async storeCompletedCopy(id: string): Promise<void> {
     const copy = this.copies.get(id) ?? new ReminderCreation();
-    const derived = copy.made ?? this.list.appointmentOf(id)?.reminder;
+    const derived = copy.stored ?? this.list.appointmentOf(id)?.reminder;
     if (!derived) return;
     this.copies.set(id, copy);
     const { id: _id, created_at: _created, ...fields } = derived;

@@ -167,7 +167,7 @@ export class ReminderEditor extends Watched<State> {
       effective_status: 'active',
       calendar_sync_status: 'pending',
     });
-    const willRing = await this.alarms.ring(reminder);
+    const willRing = await this.alarms.schedule(reminder);
     await attempt('Calendar sync error:', async () => {
       if (wantsCalendar && (await requestPermissionWithFallback())) await putInCalendar(reminder);
     });
@@ -181,8 +181,8 @@ export class ReminderEditor extends Watched<State> {
    * tries again.
    */
   private async keepHalfSaved(): Promise<void> {
-    if (!this.creation.made) return;
-    await this.alarms.ring(this.creation.made);
+    if (!this.creation.stored) return;
+    await this.alarms.schedule(this.creation.stored);
     void this.reload();
   }
 
@@ -196,7 +196,7 @@ export class ReminderEditor extends Watched<State> {
     if (reminder.calendar_event_id) {
       await attempt('Calendar sync error on edit:', () => putInCalendar(reminder));
     }
-    await this.alarms.ring(reminder);
+    await this.alarms.schedule(reminder);
     return true;
   }
 }

@@ -13,12 +13,12 @@ const ITEMS: ActionItem<'complete' | 'edit' | 'sync' | 'delete'>[] = [
 
 interface ReminderSheetProps {
   reminder: Reminder;
-  desk: ReminderScreenState;
+  screen: ReminderScreenState;
   onClose: () => void;
 }
 
 /** Actions for a long-pressed reminder. A derived one can't be edited here, only on its customer. */
-export function ReminderSheet({ reminder, desk: { actions, editor }, onClose }: ReminderSheetProps) {
+export function ReminderSheet({ reminder, screen: { actions, editor }, onClose }: ReminderSheetProps) {
   const handlers = {
     complete: () => actions.handleMarkComplete(reminder.id),
     edit: () => editor.handleOpenEdit(reminder),

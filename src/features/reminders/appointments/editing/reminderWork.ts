@@ -26,20 +26,20 @@ import { cancelReminderNotification } from '../../notifications/reminderNotifica
  */
 export class ReminderCreation {
   /** The reminder as stored by earlier attempts; null before the first success. */
-  made: Reminder | null = null;
+  stored: Reminder | null = null;
 
   async store(reminder: NewReminder): Promise<Reminder> {
     // An update can't change the customer, so the reminder is created anew.
-    if (this.made && this.made.customer_id !== presentId(reminder.customer_id ?? '')) {
-      await deleteStored(this.made);
-      this.made = null;
+    if (this.stored && this.stored.customer_id !== presentId(reminder.customer_id ?? '')) {
+      await deleteStored(this.stored);
+      this.stored = null;
     }
-    const isRetry = this.made !== null;
-    this.made ??= await addLocalReminder(reminder);
+    const isRetry = this.stored !== null;
+    this.stored ??= await addLocalReminder(reminder);
     const hasMore = Boolean(reminder.note) || reminder.status !== 'pending';
     if (isRetry || (hasMore && (await getAppMode()) === 'network'))
-      await updateLocalReminder(this.made.id, reminder);
-    return (this.made = { ...this.made, ...reminder });
+      await updateLocalReminder(this.stored.id, reminder);
+    return (this.stored = { ...this.stored, ...reminder });
   }
 }
 

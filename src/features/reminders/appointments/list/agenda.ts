@@ -165,7 +165,7 @@ export function filterAgenda(
     hasStatus(one, status) &&
     (one.derivedFrom
       ? people.isOwnerShown(one.derivedFrom)
-      : people.isMakerShown(one.reminder, one.customerOfReminder));
+      : people.isCreatorShown(one.reminder, one.customerOfReminder));
   const slotOf = ({ reminder, day }: Appointment) => `${reminder.customer_id} ${day}`;
   const stored = agenda.filter(({ derivedFrom }) => !derivedFrom);
   const completed = new Set(stored.filter(({ reminder }) => isCompleted(reminder)).map(slotOf));

@@ -64,7 +64,7 @@ export class AlarmSettings extends Watched<State> {
   };
 
   /** Replaces the reminder's alarm. Returns whether it will ring. */
-  async ring(reminder: Reminder): Promise<boolean> {
+  async schedule(reminder: Reminder): Promise<boolean> {
     await cancelReminderNotification(reminder.id);
     const id = await scheduleReminderNotification(reminder, await getAdvanceMinutes());
     await this.readBack();
