@@ -39,6 +39,10 @@ async function drafts(wanted: Wanted): Promise<Customer[]> {
   );
 }
 
+/** Returns the draft with a customer's unfinished changes, if there is one. */
+export const findUnfinishedChanges = async (customerId: string): Promise<Customer | undefined> =>
+  (await drafts({ unfinishedChanges: true })).find(({ draft_of }) => draft_of === presentId(customerId));
+
 /**
  * Returns the customers with unsent changes, as stored along with these. They are available even after a
  * restart without signal.

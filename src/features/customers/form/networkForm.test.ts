@@ -353,7 +353,7 @@ it("a draft finished offline after a restart is uploaded and keeps colleagues' c
 });
 
 it.each(['network', 'offline'])(
-  '%s: a second draft of the same customer is merged into the first',
+  '%s: editing a customer continues its draft, with what a colleague has changed since',
   async (edition) => {
     storedEntries.set('app_mode', edition);
     const { id } = await addLocalCustomer({
@@ -388,14 +388,14 @@ it.each(['network', 'offline'])(
       sitePhotos: [...form.sitePhotos, '/uploads/d.jpg'],
     }));
 
-    const drafts = (await readLocalCustomersRaw()).filter(({ draft_of }) => draft_of === id);
-    expect(drafts).toHaveLength(1);
-    const { session, fields, told } = openFormForTests({ editId: drafts[0]!.id });
-    await session.load();
+    const drafts = async () => (await readLocalCustomersRaw()).filter(({ draft_of }) => draft_of === id);
+    expect(await drafts()).toHaveLength(1);
+    const { session, fields, told } = await edit(id);
     const photos = ['b', 'c', 'd'].map((name) => `/uploads/${name}.jpg`);
     expect(fields.current()).toMatchObject({ contactName: '刘洋', status: '有意向', sitePhotos: photos });
     await session.save();
     expect(told).toEqual([expect.stringMatching(/^成功：/)]);
+    expect(await drafts()).toEqual([]);
     const customer = (await getLocalCustomerById(id))!;
     expect(customer).toMatchObject({
       ...{ route: '兵团五师', status: '有意向', remark: '见到经理', contact_name: '刘洋' },

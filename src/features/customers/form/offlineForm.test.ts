@@ -533,10 +533,11 @@ describe('a draft', () => {
     },
   );
 
-  it('combines lines that several drafts add to an old note, without repeating any', async () => {
+  it('combines lines that forms open at the same time add to an old note, without repeating any', async () => {
     const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
-    for (const line of ['老板不在', '见到经理', '见到经理']) {
-      const { session, fields } = await edit(id);
+    const forms = [await edit(id), await edit(id), await edit(id)];
+    for (const [index, line] of ['老板不在', '见到经理', '见到经理'].entries()) {
+      const { session, fields } = forms[index]!;
       fields.change(({ content }) => ({ content: `${content}\n${line}` }));
       await session.saveDraft();
     }
@@ -579,10 +580,11 @@ describe('a draft', () => {
     expect(await getLocalVisits(id)).toMatchObject([{ visitDate: '2026-03-04', content: '看了配电房' }]);
   });
 
-  it('keeps its note when a second draft adds another one', async () => {
+  it('keeps its note when a form opened before adds another one', async () => {
     const { id } = await addLocalCustomer({ ...stored(), remark: '旧备注' });
-    for (const content of ['看了配电房', '报价0.33']) {
-      const { session, fields } = await edit(id);
+    const forms = [await edit(id), await edit(id)];
+    for (const [index, content] of ['看了配电房', '报价0.33'].entries()) {
+      const { session, fields } = forms[index]!;
       fields.change({ content });
       await session.saveDraft();
     }

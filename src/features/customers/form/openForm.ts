@@ -6,16 +6,9 @@ import { storedRemark } from '@/records/base/customerFields';
 import { trimmedText } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
-import {
-  addressAfterUpload,
-  findSameNewDraft,
-  getLocalVisits,
-  readLocalCustomersRaw,
-  storedCustomers,
-} from '@/records/customers';
+import { addressAfterUpload, findSameNewDraft, getLocalVisits, storedCustomers } from '@/records/customers';
 import { readShownFiles } from '@/records/files/customerFiles';
 import { readLead } from '@/records/leads';
-import { presentId } from '@/records/queue';
 
 import { type CustomerForm, draftFrom, type FormChanges, newCustomerForm } from './customerFormState';
 import { FormFields, LIST_FIELDS, omitFields, TOGETHER } from './FormFields';
@@ -186,16 +179,16 @@ export async function earlierDraft(
     const same = await findSameNewDraft(draftFrom(form));
     return same ? loadCustomerData(same.id) : null;
   }
-  const drafts = edited.isDraft ? [] : await readLocalCustomersRaw();
-  const draft = drafts.find(({ draft_of }) => draft_of === presentId(edited.id));
+  const draft = edited.isDraft ? undefined : await storedCustomers.findUnfinishedChanges(edited.id);
   return draft ? contentsFromDraft(draft, edited.known, edited) : null;
 }
 
 /**
- * Loads the form for a stored customer or draft; null when there is none. Throws when it isn't cached and the
- * backend doesn't answer.
+ * Loads the form for a stored customer with its unfinished changes, or for a draft; null when there is none.
+ * Throws when it isn't cached and the backend doesn't answer.
  */
-export async function loadCustomerData(id: string): Promise<OpenedCustomer | null> {
+export async function loadCustomerData(customerId: string): Promise<OpenedCustomer | null> {
+  const id = (await storedCustomers.findUnfinishedChanges(customerId))?.id ?? customerId;
   askForRest(id);
   const read = await storedCustomers.readCustomer(id);
   const record = read.customer;
