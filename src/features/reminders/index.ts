@@ -3,6 +3,7 @@ export { eventOf } from './appointments/editing/reminderWork';
 export {
   type CalendarEventInput,
   isNativePlatform,
+  requestCalendarPermission,
   requestPermissionWithFallback,
   restoreCalendarEvent,
 } from './calendar/calendarEvents';

@@ -3,6 +3,7 @@ import {
   type CalendarEventInput,
   eventOf,
   followUpEventOf,
+  requestCalendarPermission,
   restoreCalendarEvent,
 } from '@/features/reminders';
 import { type Fields, trimmedText } from '@/records/base/fields';
@@ -52,6 +53,8 @@ async function restoreEvents(data: BackupData, idsBefore: ReadonlySet<string>): 
       calendar_sync_status === 'synced' && isToCome(appointment_date, appointment_time),
   );
   if (plans.length + appointments.length === 0) return 0;
+  // On a new phone, the restore is often the first use of the calendar.
+  if (inCalendar || appointments.length > 0) await requestCalendarPermission();
 
   const [reminders, events] = [await readReminders(), await getCalendarSyncMap()];
   const stateOf = await followUpStates(await readAllVisitsCached(), reminders);

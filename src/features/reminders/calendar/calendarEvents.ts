@@ -127,7 +127,7 @@ export const isNativePlatform = (): boolean => true;
 /** Offered to screens; none calls it. */
 export const checkCalendarPermission = (): Promise<boolean> => calendar.hasPermission();
 
-/** Asks for the permission and returns "granted" or "denied". Offered to screens; none calls it. */
+/** Asks for the permission and returns "granted" or "denied". */
 export const requestCalendarPermission = async (): Promise<string> =>
   (await calendar.askPermission()) ? 'granted' : 'denied';
 

@@ -18,7 +18,7 @@ import {
   writeText,
 } from '@/platform/fileSystem/index.node';
 import { storedEntries } from '@/platform/keyValue/index.node';
-import { permissionStates } from '@/platform/permissions/index.node';
+import { permissionAnswers, permissionStates } from '@/platform/permissions/index.node';
 import { shareSheet } from '@/platform/share/index.node';
 import { sqliteFaults } from '@/platform/sqlite/index.node';
 import {
@@ -184,7 +184,7 @@ describe('in the offline edition', () => {
       permissionStates.set('calendar', 'denied');
       await restoreIn('智能模式（推荐）');
       expect(said()).toContain('2 个跟进和预约没有写入系统日历');
-      permissionStates.set('calendar', 'granted');
+      permissionAnswers.set('calendar', 'granted');
       await restoreIn('智能模式（推荐）');
       expect(said()).not.toContain('系统日历');
       expect(days()).toEqual([1, 3]);
