@@ -3,7 +3,7 @@ import { createsRecord, isCreate, kindOf } from './parts';
 import { presentId } from './recordIds';
 import type { Part, Save } from './saves';
 
-/** Deletes, corrects and drops saves. Each function returns the whole queue as it is to be stored. */
+/** Deletes, corrects, moves and drops saves. Each function returns the whole queue as it is to be stored. */
 
 export type Test = (save: Save) => boolean;
 
@@ -18,6 +18,10 @@ export function withParts(save: Save, work: (part: Part) => Part | Part[]): Save
   if (parts.length === save.parts.length && parts.every((part, at) => part === save.parts[at])) return [save];
   return parts.length > 0 ? [{ ...save, parts }] : [];
 }
+
+/** Works like `withParts`, but a changed save gets the key of the part that is now its first. */
+const withPartsAndKey = (save: Save, work: (part: Part) => Part | Part[]): Save[] =>
+  withParts(save, work).map((left) => (left === save ? save : { ...left, key: left.parts[0]!.key }));
 
 /**
  * Removes saves along with everything that depends on them: a refused customer with its visits, a visit with
@@ -64,6 +68,37 @@ export function withoutRecord(saves: readonly Save[], creation: Save): Save[] {
   });
 }
 
+/** Returns a save for another record with some of the parts of this one. */
+function movedSave(save: Save, parts: Part[], toId: string): Save {
+  const { key } = parts[0]!;
+  // The refusal was for the first part. Pictures that merely depended on a refused visit weren't refused
+  // themselves.
+  const refused = key === save.parts[0]!.key ? save.refused : undefined;
+  return { ...save, key, id: toId, parts, refused, view: undefined };
+}
+
+/**
+ * Moves the parts that pass the test from one record to another. They are put last, because the other record
+ * may have to be created first.
+ */
+export function withMoved(
+  saves: Save[],
+  fromId: string,
+  toId: string,
+  isMoving: (part: Part, save: Save) => boolean,
+): Save[] {
+  const isFrom = isOfRecord(fromId);
+  const moved = saves.filter(isFrom).flatMap((save) => {
+    const parts = save.parts.filter((part) => isMoving(part, save));
+    return parts.length > 0 ? [movedSave(save, parts, toId)] : [];
+  });
+  if (moved.length === 0) return saves;
+  const left = saves.flatMap((save) =>
+    isFrom(save) ? withPartsAndKey(save, (part) => (isMoving(part, save) ? [] : part)) : [save],
+  );
+  return [...left, ...moved];
+}
+
 const targetOf = ({ kind, data }: Part) => kindOf({ kind }).target?.(data);
 
 /** Removes from a change the fields that later ones have changed again. */
@@ -99,9 +134,7 @@ export function withoutReplaced(saves: Save[]): Save[] {
       presentId(id) === presentId(save.id) && account === save.account;
     const later = saves.slice(at + 1).filter(isSame);
     const parts = later.flatMap((one) => one.parts);
-    return withParts(save, (part) => leftOf(part, parts)).map((left) =>
-      left === save ? save : { ...left, key: left.parts[0]!.key },
-    );
+    return withPartsAndKey(save, (part) => leftOf(part, parts));
   });
   return after.length === saves.length && after.every((save, at) => save === saves[at]) ? saves : after;
 }

@@ -3,7 +3,7 @@ import { markListsChanged } from '@/records/base/answers/networkListCache';
 import { decryptWaiting, preparePiiKey } from '@/records/base/piiCrypto';
 
 import { withAccepted, withKnownValues } from './conflicts';
-import { isOfRecord, type Test, without, withoutRecord, withParts, withUndone } from './decisions';
+import { isOfRecord, type Test, without, withMoved, withoutRecord, withParts, withUndone } from './decisions';
 import { markNeverSent } from './neverSent';
 import { createsRecord, isCreate, kindOf, partStaysHere } from './parts';
 import { type IdPair, recordIdsRead, registerIdFollower, storeWithIds, withPresentIds } from './recordIds';
@@ -166,8 +166,9 @@ export function saveStore({ tag, ...options }: StoreOptions) {
     tidy: stored.tidy,
 
     /**
-     * Corrects a refused save, and moves later changes of the same thing into it. Otherwise, a value typed
-     * before the correction would be sent after it and undo it.
+     * Corrects a refused save, and moves waiting changes of the same thing into it. For example, the backend
+     * refuses a new customer while a change of its telephone number is waiting. If that change stayed a save of
+     * its own, it would be sent after the correction and undo a number corrected there.
      */
     correctRefused: (
       saveKey: string,
@@ -175,13 +176,15 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       isTaken: (part: Part) => boolean,
     ): Promise<void> =>
       change((saves) => {
-        const own = saves.find(({ key }) => key === saveKey);
-        if (!own) return saves;
-        const isBehind = (save: Save) => save !== own && !isRefused(save) && isOfRecord(own.id)(save);
-        const taken = saves.filter(isBehind).flatMap((save) => decryptWaiting(save).parts.filter(isTaken));
+        const refused = saves.find(({ key }) => key === saveKey);
+        if (!refused) return saves;
+        const isWaiting = (save: Save) =>
+          save !== refused && !isRefused(save) && isOfRecord(refused.id)(save);
+        const taken = saves.filter(isWaiting).flatMap((save) => decryptWaiting(save).parts.filter(isTaken));
+        const corrected = withKnownValues(work(decryptWaiting(refused), taken), saves);
         return saves.flatMap((save) => {
-          if (save === own) return [withKnownValues(work(decryptWaiting(own), taken), saves)];
-          return isBehind(save) ? withParts(save, (part) => (isTaken(part) ? [] : part)) : [save];
+          if (save === refused) return [corrected];
+          return isWaiting(save) ? withParts(save, (part) => (isTaken(part) ? [] : part)) : [save];
         });
       }),
 
@@ -227,33 +230,12 @@ export function saveStore({ tag, ...options }: StoreOptions) {
         ),
       ),
 
-    /**
-     * Moves waiting visits to another customer, for merges. They are put last, because that customer may have
-     * to be created first.
-     */
+    /** Moves waiting visits to another customer, for merges. */
     moveWaiting: (
       fromId: string,
       toId: string,
-      isHanded: (part: Part, save: Save) => boolean,
-    ): Promise<void> =>
-      change((saves) => {
-        const isFrom = isOfRecord(fromId);
-        const handed = saves.filter(isFrom).flatMap((save) => {
-          const parts = save.parts.filter((part) => isHanded(part, save));
-          if (parts.length === 0) return [];
-          const { key } = parts[0]!;
-          // Pictures that merely depended on a refused visit weren't refused themselves.
-          const refused = key === save.parts[0]!.key ? save.refused : undefined;
-          return [{ ...save, key, id: toId, parts, refused, view: undefined }];
-        });
-        if (handed.length === 0) return saves;
-        const left = saves.flatMap((save) => {
-          if (!isFrom(save)) return [save];
-          const others = withParts(save, (part) => (isHanded(part, save) ? [] : part));
-          return others.map((own) => (own === save ? save : { ...own, key: own.parts[0]!.key }));
-        });
-        return [...left, ...handed];
-      }),
+      isMoving: (part: Part, save: Save) => boolean,
+    ): Promise<void> => change((saves) => withMoved(saves, fromId, toId, isMoving)),
 
     /**
      * Updates the customer's copy in saves that are still waiting. After a restart, a customer with unsent
