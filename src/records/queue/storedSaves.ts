@@ -19,8 +19,12 @@ export interface StoredOptions {
 const LONG = 50;
 const SHARE = 0.1;
 
-/** What an answer leaves of a save: nothing, fewer parts, or also a refused part as a save of its own. */
+/**
+ * What the answers have left of a stored save: nothing if it has arrived, fewer parts if its photos are still to
+ * be sent, and two saves if a refused part has become one of its own.
+ */
 type Answered = [saveKey: string, left: Save[]];
+/** What a change writes: the long list, only the short one, or nothing. */
 type Outcome = { all: Save[] } | { answered: Answered[] } | null;
 
 /**
@@ -66,7 +70,7 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
     work: (stored: Save[], answered: readonly Answered[]) => Outcome | Promise<Outcome>,
     newIds: readonly IdPair[],
   ): Promise<void> {
-    let emptied: (readonly [string, string])[] = [];
+    let emptiedAnswers: (readonly [string, string])[] = [];
     let isStored = false;
     const store = async (...entries: (readonly [string, string])[]) => {
       await storeWithIds(entries, newIds);
@@ -81,12 +85,13 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
           await store([answers.key, JSON.stringify(outcome.answered)]);
           return stored;
         }
-        if (answered.length > 0) emptied = [[answers.key, '[]']];
-        const sealed = new Set<unknown>([...stored, ...answered.flatMap(([, left]) => left)]);
-        return outcome.all.map((save) => (sealed.has(save) ? save : encryptWaiting(save)));
+        if (answered.length > 0) emptiedAnswers = [[answers.key, '[]']];
+        const encrypted = new Set<unknown>([...stored, ...answered.flatMap(([, left]) => left)]);
+        return outcome.all.map((save) => (encrypted.has(save) ? save : encryptWaiting(save)));
       },
-      (name, text) => store(...emptied, [name, text]),
+      (name, text) => store(...emptiedAnswers, [name, text]),
     );
+    // The ids are needed even if the save has left the queue meanwhile.
     if (!isStored && newIds.length > 0) await store();
   }
 
@@ -127,19 +132,24 @@ export function storedSaves({ key, partsOfOlder }: StoredOptions) {
     /** Changes a save after an answer. If a visit was saved twice, there are two saves with this key. */
     changeOne: (saveKey: string, work: (save: Save) => Save[], newIds: readonly IdPair[]): Promise<void> =>
       changeBy((stored, answered) => {
-        const known = new Map(answered);
-        const leftOf = (save: Save) => known.get(save.key) ?? [save];
         const isIt = (save: Save) => save.key === saveKey;
-        const own = stored.filter((save) => leftOf(save).some(isIt));
-        if (own.length === 0) return null;
-        const left = own.map((save) =>
-          leftOf(save).flatMap((one) => (isIt(one) ? work(one).map(encryptWaiting) : [one])),
-        );
-        const all = stored.flatMap((save) => left[own.indexOf(save)] ?? leftOf(save));
+        const earlier = new Map(answered);
+        const changed: Answered[] = [];
+        const all = stored.flatMap((save) => {
+          const present = earlier.get(save.key) ?? [save];
+          if (!present.some(isIt)) return present;
+          const left = present.flatMap((one) => (isIt(one) ? work(one).map(encryptWaiting) : [one]));
+          changed.push([save.key, left]);
+          return left;
+        });
+        if (changed.length === 0) return null;
         const after = withoutReplaced(all);
-        known.set(own[0]!.key, left[0]!);
-        const isLong = stored.length >= LONG && known.size <= stored.length * SHARE;
-        return isLong && own.length === 1 && after === all ? { answered: [...known] } : { all: after };
+
+        // The short list can only record the answer if nothing else has changed.
+        const isOnlyChange = changed.length === 1 && after === all;
+        const recorded = [...new Map([...answered, ...changed])];
+        const isWorthwhile = stored.length >= LONG && recorded.length <= stored.length * SHARE;
+        return isOnlyChange && isWorthwhile ? { answered: recorded } : { all: after };
       }, newIds),
 
     /**
