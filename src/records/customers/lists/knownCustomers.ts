@@ -25,22 +25,27 @@ function isSure({ row, customer, name, phone, address, meter }: Pair): boolean {
 }
 
 /**
- * Tells whether a line may refer to the customer, if something was corrected or added since in the app or in
- * the file.
+ * Tells whether a line with a different name may refer to the customer: the shop may have a new sign, or the
+ * list may name the company instead.
  */
-function isPossible(pair: Pair, kind: ListKind, isOfNew: boolean): boolean {
-  const { name, phone, address, meter, isOwnName, isOwnMeter } = pair;
+const isPossiblyRenamed = ({ name, phone, address, meter, isOwnMeter }: Pair): boolean =>
+  phone === 'same' && ((meter === 'same' && isOwnMeter) || (name === 'alike' && address === 'same'));
+
+/**
+ * Tells whether a line may refer to the customer, if something was corrected or added since in the app or in
+ * the file. `hasOnlyNew` is set if the file seems to list only new customers.
+ */
+function isPossible(pair: Pair, kind: ListKind, hasOnlyNew: boolean): boolean {
+  const { name, phone, address, meter, isOwnName } = pair;
   // A farmer's next well differs from the first one only in its meter.
   if (meter === 'other') return false;
-  // The shop may have a new sign, or the list may name the company instead.
-  if (name !== 'same')
-    return phone === 'same' && ((meter === 'same' && isOwnMeter) || (name === 'alike' && address === 'same'));
+  if (name !== 'same') return isPossiblyRenamed(pair);
   // In an office's list, a different number in the same village belongs to another customer of that name, and a
   // different address to another branch.
   const isExport = kind === 'export';
   if (phone === 'other') return address === 'same' || (isExport && address === 'missing' && isOwnName);
   if (address === 'other') return isExport && phone === 'same';
-  return !isOfNew;
+  return !hasOnlyNew;
 }
 
 /**
@@ -58,6 +63,39 @@ function unambiguous(pairs: readonly Pair[]): Pair[] {
 /** Tells whether a line has the customer's name, and neither a different number nor a different address. */
 const fits = ({ name, phone, address }: Pair): boolean =>
   name === 'same' && phone !== 'other' && address !== 'other';
+
+/** Returns the uncertain matches among `free`, the pairs whose line and customer have no match yet. */
+function possibleMatches(
+  rows: readonly CustomerFields[],
+  pairs: readonly Pair[],
+  free: readonly Pair[],
+  kind: ListKind,
+): Pair[] {
+  // In an export with IDs, a line without one is a new customer. The IDs of a backup may be from another phone.
+  if (kind === 'export' && rows.some(({ id }) => hasValue(id))) return [];
+  // An office may list only its new customers. Then a customer of the same name is somebody else.
+  const fitting = new Set(pairs.filter(fits).map(({ row }) => row));
+  const hasOnlyNew = kind === 'list' && fitting.size < rows.length / 2;
+  return unambiguous(free.filter((pair) => isPossible(pair, kind, hasOnlyNew)));
+}
+
+/**
+ * Marks further equal lines as known, up to as many as earlier lists had. For example, two stations were listed
+ * as "加油站", and one has since been deleted or merged into the other. Both lines are still known, but a third
+ * one is a new station.
+ */
+function addEqualLines(
+  known: Map<CustomerFields, Pair>,
+  listedPairs: readonly Pair[],
+  listed: ListedLines,
+): void {
+  const earlier = grouped(listed, ({ line }) => line);
+  for (const pair of listedPairs) {
+    if (known.has(pair.row)) continue;
+    const equal = [...known.values()].filter(({ listedAs }) => listedAs === pair.listedAs);
+    if (equal.length < earlier.get(pair.listedAs!)!.length) known.set(pair.row, pair);
+  }
+}
 
 /**
  * Finds the customer that each line refers to, if any: the one known from an earlier list, else a certain
@@ -79,27 +117,12 @@ export function knownAmong(
     own.set(pair.customer, pair);
   };
   const pairs = pairsOf(rows, customers, listed);
-
   const listedPairs = pairs.filter(isListed);
+
   mostAlikeFirst(listedPairs).forEach(take);
-  // A merged customer has the lines of both. If a list has equal lines for two customers, the user may have
-  // deleted one of them. So only as many equal lines count as known as earlier lists had.
-  const earlier = grouped(listed, ({ line }) => line);
-  for (const pair of listedPairs) {
-    if (known.has(pair.row)) continue;
-    const alike = [...known.values()].filter(({ listedAs }) => listedAs === pair.listedAs);
-    if (alike.length < earlier.get(pair.listedAs!)!.length) known.set(pair.row, pair);
-  }
-
+  addEqualLines(known, listedPairs, listed);
   mostAlikeFirst(pairs.filter(isSure)).forEach(take);
-
-  // An office may list only its new customers. Then a customer of the same name is somebody else.
-  const fitting = new Set(pairs.filter(fits).map(({ row }) => row));
-  const isOfNew = kind === 'list' && fitting.size < rows.length / 2;
-  // In an export with IDs, a line without one is a new customer. The IDs of a backup may be from another phone.
-  if (kind === 'list' || !rows.some(({ id }) => hasValue(id)))
-    unambiguous(pairs.filter((pair) => isFree(pair) && isPossible(pair, kind, isOfNew))).forEach(take);
-
+  possibleMatches(rows, pairs, pairs.filter(isFree), kind).forEach(take);
   // A customer with two meters has a line for each.
   for (const pair of pairs)
     if (!known.has(pair.row) && fits(pair) && pair.meter === 'same') known.set(pair.row, pair);
