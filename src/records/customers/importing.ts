@@ -35,30 +35,18 @@ const isOwnedBy =
   };
 
 /**
- * Selects the customers that the lines of an export may refer to. For a colleague, team or group only theirs
- * count, since the import may be meant to give them customers that others have.
- */
-const isSought =
-  (owner: ImportOwner) =>
-  ({ ownerUserId, teamId, groupId }: Customer): boolean => {
-    if (owner.type === 'user') return String(ownerUserId) === owner.userId;
-    if (owner.type === 'team') return String(teamId) === owner.teamId;
-    return owner.type === 'self' || String(groupId) === owner.groupId;
-  };
-
-/**
  * Remembers which customers the lines of an imported list refer to, for the next time the list is imported.
- * `isTheirs` selects the customers that the lines were compared with. Never fails, because the customers are
+ * `isSought` selects the customers that the lines were compared with. Never fails, because the customers are
  * already stored.
  */
 export async function rememberImportedLines(
   rows: readonly Fields[],
   kind: ListKind,
-  isTheirs: (customer: Customer) => boolean = () => true,
+  isSought: (customer: Customer) => boolean = () => true,
 ): Promise<void> {
   try {
     const account = await currentAccount();
-    const customers = (await readAllCustomers()).filter(isTheirs);
+    const customers = (await readAllCustomers()).filter(isSought);
     // On a slow connection this takes long, and a colleague may have signed in on this phone since.
     if ((await currentAccount()) !== account) return;
     await addListedLines((known) => linesNotListedBefore(rows, customers, kind, known));
@@ -105,6 +93,23 @@ async function compare(given: readonly unknown[], owner: ImportOwner) {
 }
 type Compared = Awaited<ReturnType<typeof compare>>;
 
+/** Selects the customers that the lines of a file may refer to. */
+function soughtCustomers(
+  { owner, isOwn, isManager }: Compared,
+  kind: ListKind,
+): (customer: Customer) => boolean {
+  // An export refers to existing customers, whoever has them. With few columns left it looks like any list, so
+  // a manager's lists are compared with all customers, too: otherwise they would duplicate those of the team.
+  if (owner.type === 'self') return kind === 'export' || isManager ? () => true : isOwn;
+  // Two colleagues may each import the same list, so only the new owner's customers count as known.
+  if (kind === 'list') return isOwn;
+  // The export may be meant to give a colleague, team or group customers that others have, so only theirs count.
+  return ({ ownerUserId, teamId, groupId }) => {
+    if (owner.type === 'user') return String(ownerUserId) === owner.userId;
+    return owner.type === 'team' ? String(teamId) === owner.teamId : String(groupId) === owner.groupId;
+  };
+}
+
 type Mode = ImportOptions['mode'];
 /**
  * What happens to a row: it goes into the joint import, is created on its own, is reported as refused, or is
@@ -118,10 +123,10 @@ type Way = 'import' | 'create' | 'refuse' | 'skip';
  */
 function wayOfNew(compared: Compared, row: Fields, isNew: (row: Fields) => boolean): Way {
   const { owner, isManager, rowsByName, ownByName } = compared;
-  const name = nameOf(row);
   // If several branches share a name, the import takes only the first, and none if the owner already has a
   // customer of that name.
-  const [branches, isNewName] = [rowsByName.get(name)!, !ownByName.has(name)];
+  const branches = rowsByName.get(nameOf(row))!;
+  const isNewName = !ownByName.has(nameOf(row));
   if (isNewName && branches.length === 1) return 'import';
   // Only a manager can create a single customer for a colleague, and nobody can for a team or group.
   if (owner.type === 'self' || (owner.type === 'user' && isManager)) return 'create';
@@ -155,13 +160,9 @@ async function send(
 /** Imports the new customers of a list into the backend. */
 export async function importList(given: readonly unknown[], owner: ImportOwner, kind: ListKind) {
   const compared = await compare(given, owner);
-  const { rows, present, isOwn, isManager } = compared;
-  // Two colleagues may each import the same list, so only the new owner's customers count as known. An export
-  // refers to existing customers, whoever has them. With few columns left it looks like any list, so a
-  // manager's own imports are compared with all customers: otherwise they would duplicate those of the team.
-  const isOfAll = kind === 'export' || (owner.type === 'self' && isManager);
-  const isTheirs = isOfAll ? isSought(owner) : isOwn;
-  const { known } = knownAmong(rows, present.filter(isTheirs), kind, await readListedLines());
+  const { rows, present } = compared;
+  const isSought = soughtCustomers(compared, kind);
+  const { known } = knownAmong(rows, present.filter(isSought), kind, await readListedLines());
   const isNew = (row: Fields) => !known.has(row);
   const wayOf = (row: Fields): Way => {
     if (!isNew(row)) return 'skip';
@@ -174,33 +175,40 @@ export async function importList(given: readonly unknown[], owner: ImportOwner, 
   } finally {
     // Remembers the lines even when the answer was lost, since the customers may have been created. Isn't
     // awaited, because loading the customers takes long on a slow connection.
-    void rememberImportedLines(rows, kind, isTheirs);
+    void rememberImportedLines(rows, kind, isSought);
   }
+}
+
+/** Returns the new owner's customer with the name of a row, if there is exactly one. */
+function onlyNamesake({ ownByName }: Compared, row: Fields): Customer | undefined {
+  const [namesake, ...others] = ownByName.get(nameOf(row)) ?? [];
+  return others.length === 0 ? namesake : undefined;
+}
+
+/** Returns a function that finds the existing customer of a row in a backup. */
+function backupMatcher(compared: Compared): (row: Fields) => Customer | undefined {
+  const { rows, rowsByName, present, isOwn } = compared;
+  const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
+  const { known } = knownAmong(rows, present.filter(isOwn), 'list');
+  return (row) => {
+    // In a backup of the offline edition, customers have other ids, and everything but the name may have
+    // changed since.
+    const isOnlyRow = rowsByName.get(nameOf(row))!.length === 1;
+    const namesake = isOnlyRow ? onlyNamesake(compared, row) : undefined;
+    return byOrigin.get(originOf(row)) ?? known.get(row)?.customer ?? namesake;
+  };
 }
 
 /** Imports the customers of a backup into the backend. Depending on `mode`, this also changes existing ones. */
 export async function importBackup(given: readonly unknown[], owner: ImportOwner, mode: Mode) {
   const compared = await compare(given, owner);
-  const { rows, rowsByName, present, isOwn, ownByName } = compared;
-  const { known } = knownAmong(rows, present.filter(isOwn), 'list');
-  const byOrigin = new Map(present.map((customer) => [originOf(customer), customer]));
-  const onlyOneCalled = (name: string) => {
-    const [namesake, ...others] = ownByName.get(name) ?? [];
-    return others.length === 0 ? namesake : undefined;
-  };
-  const customerOf = (row: Fields): Customer | undefined => {
-    // In a backup of the offline edition, customers have other ids, and everything but the name may have
-    // changed since.
-    const isOnlyRow = rowsByName.get(nameOf(row))!.length === 1;
-    const namesake = isOnlyRow ? onlyOneCalled(nameOf(row)) : undefined;
-    return byOrigin.get(originOf(row)) ?? known.get(row)?.customer ?? namesake;
-  };
+  const customerOf = backupMatcher(compared);
   const wayOf = (row: Fields): Way => {
     const there = customerOf(row);
     // The backend first deletes all customers of the new owner, but nobody else's.
-    if (mode === 'overwrite') return there && !isOwn(there) ? 'skip' : 'import';
+    if (mode === 'overwrite') return there && !compared.isOwn(there) ? 'skip' : 'import';
     // The import would duplicate a colleague's customer, or one that was renamed since the backup.
-    if (there) return mode !== 'skip' && there === onlyOneCalled(nameOf(row)) ? 'import' : 'skip';
+    if (there) return mode !== 'skip' && there === onlyNamesake(compared, row) ? 'import' : 'skip';
     return nameOf(row) ? wayOfNew(compared, row, (one) => !customerOf(one)) : 'import';
   };
   return send(compared, wayOf, mode);
