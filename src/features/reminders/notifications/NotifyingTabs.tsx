@@ -6,36 +6,18 @@ import { delay, newestLoad } from '@/core/lib/async';
 import { useOnFocus } from '@/core/navigation/focus';
 import { MainTabs } from '@/core/navigation/MainTabs';
 
-import { updateCalendarEvents } from '@/records/reminders';
-
 import { generateAutoMessages } from '../messages/autoMessages';
 import { getLocalUnreadCount } from '../messages/messageSync';
-import { bootstrapReminderNotifications, canRetryScheduling } from './reminderNotifications';
+import { useReminderUpkeep } from '../useReminderUpkeep';
 import { taps } from './taps';
 
 const COUNTING = { everyMs: 30_000 };
-/** Runs after the first list has been drawn. */
-const SCHEDULING = { firstAfterMs: 2500 };
-/** Runs when the user returns from the permission dialog or the system settings, which cover the app. */
-const RETRYING = { onForeground: true };
-/** Runs when the user returns, since colleagues may have moved or completed reminders meanwhile. */
-const RESCHEDULING = { onForeground: true, minimumGapMs: 300_000 };
 /** Runs at each start, and when the user returns to an app left open over lunch or the night. */
 const NOTICING = { firstAfterMs: 0, onForeground: { afterBackgroundMs: 3_600_000 } };
 /** Time until the first screen has loaded the records that notices depend on. */
 const LISTS_LOADED_MS = 10_000;
 
-/**
- * Schedules the reminders if somebody is signed in. A sign-in screen above the tabs may have changed the
- * edition meanwhile.
- */
-async function scheduleReminders(): Promise<void> {
-  if (!(await isSessionReadyForNotificationNavigation())) return;
-  await bootstrapReminderNotifications();
-  await updateCalendarEvents();
-}
-
-function useUnreadCount(): number {
+function useUnreadCount() {
   const [unread, setUnread] = useState(0);
   const [count] = useState(() => {
     const loads = newestLoad();
@@ -47,20 +29,27 @@ function useUnreadCount(): number {
   });
   useOnFocus(() => void count());
   useBackgroundJob(COUNTING, count);
+  return { unread, count };
+}
+
+/** Updates the app's own notices, and then the number of unread messages. */
+function useNotices(countUnread: () => Promise<void>): void {
   useBackgroundJob(NOTICING, async (isStopped) => {
     await delay(LISTS_LOADED_MS);
     if (isStopped() || !(await isSessionReadyForNotificationNavigation())) return;
     await generateAutoMessages();
-    await count();
+    await countUnread();
   });
-  return unread;
 }
 
-/** Tabs of both editions, with the number of unread messages. Schedules the reminders once they are shown. */
+/**
+ * Tabs of both editions, with the number of unread messages. While they are open, reminders and notices are kept
+ * up to date.
+ */
 export function NotifyingTabs() {
-  useBackgroundJob(SCHEDULING, scheduleReminders);
-  useBackgroundJob(RESCHEDULING, scheduleReminders);
-  useBackgroundJob(RETRYING, async () => (await canRetryScheduling()) && scheduleReminders());
+  useReminderUpkeep();
   useEffect(() => taps.handleTabsShown(), []);
-  return <MainTabs unread={useUnreadCount()} />;
+  const { unread, count } = useUnreadCount();
+  useNotices(count);
+  return <MainTabs unread={unread} />;
 }
