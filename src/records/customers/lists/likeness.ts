@@ -47,6 +47,10 @@ const floorIn = (text: string): string =>
     .replace(/[一二三四五六七八九]/g, (digit) => String(NUMERALS.indexOf(digit) + 1))
     .replace(/[^\dA-Z东南西北]/gi, '');
 
+/**
+ * Returns the parts of an address. For "喀什市恰萨街道人民东路12号2楼", these are "什市", "恰萨街道", "人民东路", "12" and
+ * "2": the last two characters of a district are enough to tell it apart.
+ */
 function placeIn(address: string) {
   const text = address.replace(/^(?:.|暂无|不详)$/, '');
   const township = TOWNSHIP.exec(text)?.[1] ?? '';
@@ -150,6 +154,12 @@ export interface Pair {
 
 export const isListed = ({ listedAs }: Pair): boolean => listedAs !== undefined;
 
+/** Returns the values by which a line may find its customer. */
+function keysOf(id: unknown, { names, phones, meters, place }: Traits): string[] {
+  const house = place.door && place.street + place.door;
+  return [String(id ?? ''), ...names, ...phones, ...meters, house].filter(Boolean);
+}
+
 /**
  * Pairs each line with all customers that share its name, number, house, meter or ID, or that it belonged to in
  * an earlier list.
@@ -159,19 +169,13 @@ export function pairsOf(
   customers: readonly Customer[],
   listed: ListedLines = [],
 ): Pair[] {
-  const keysOf = (id: unknown, { names, phones, meters, place }: Traits) =>
-    [String(id ?? ''), ...names, ...phones, ...meters, place.door && place.street + place.door].filter(
-      Boolean,
-    );
   const linesOf = grouped(listed, ({ id }) => id);
-  const people = customers.map((customer) => ({
-    customer,
-    traits: traitsOf(customer),
-    lines: (linesOf.get(customer.id) ?? []).map(({ line }) => line),
-  }));
-  const keyed = people.flatMap((known) =>
-    [...keysOf(known.customer.id, known.traits), ...known.lines].map((key) => ({ key, known })),
-  );
+  const keyed = customers.flatMap((customer) => {
+    const traits = traitsOf(customer);
+    const lines = (linesOf.get(customer.id) ?? []).map(({ line }) => line);
+    const known = { customer, traits, lines };
+    return [...keysOf(customer.id, traits), ...lines].map((key) => ({ key, known }));
+  });
   const byKey = grouped(keyed, ({ key }) => key);
   const areOwn = (keys: readonly string[]) => keys.every((key) => byKey.get(key)!.length === 1);
   return rows.flatMap((row) => {
