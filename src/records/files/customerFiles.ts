@@ -27,10 +27,12 @@ import { deleteNetFile, postNetFile, readNetFiles, readShownNetFiles } from './o
  * backend, unless its save mode keeps them on the phone.
  */
 
+const NOT_STORED = '以下附件未能保存：';
+
 /** Names the files that couldn't be stored. The others were. */
 class FilesNotStoredError extends Error {
   constructor(readonly files: readonly CustomerFile[]) {
-    super(`以下附件未能保存：${namesOf(files)}`);
+    super(NOT_STORED + namesOf(files));
     this.name = 'FilesNotStoredError';
   }
 }
@@ -227,7 +229,9 @@ export function filesProblem({ data, reason }: Pick<PartFailure, 'data' | 'reaso
   const { files } = data as unknown as FileChange;
   // Files that have another id by now have arrived. Then only the removal of others was refused.
   const missing = files.filter(({ id }) => presentId(id) === id);
-  return missing.length > 0 ? new FilesNotStoredError(missing).message : reason;
+  // In the offline edition the reason already names the files.
+  if (missing.length === 0 || reason.startsWith(NOT_STORED)) return reason;
+  return `${NOT_STORED}${namesOf(missing)}\n${reason}`;
 }
 
 registerPart(FILES_PART, {

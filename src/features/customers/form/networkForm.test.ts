@@ -503,7 +503,7 @@ it('a late answer fills only untouched fields, and related fields are saved toge
   });
 });
 
-it('names the files that could not be saved before reporting success', async () => {
+it('names the files that could not be saved, and why, before reporting success', async () => {
   const name = newName();
   const { session, fields, told } = openFormForTests();
   fields.change({
@@ -517,7 +517,7 @@ it('names the files that could not be saved before reporting success', async () 
   await session.save();
   expect(told).toEqual([
     '照片上传失败：现场照片未能上传到云端，已保留在本机，可稍后在客户详情补传',
-    '错误：以下附件未能保存：三月.jpg',
+    '错误：以下附件未能保存：三月.jpg\n管理员已关闭上传',
     '成功：创建成功',
   ]);
 });
