@@ -136,3 +136,17 @@ test('the list shows the scope named on the filter button, and follows a new cho
   await scope(page, '全部人员').tap();
   await expect(page.getByText('录入人: 王磊').first()).toBeVisible();
 });
+
+test("doesn't suggest adding a first customer when the chosen colleague has none", async ({
+  page,
+  openApp,
+}) => {
+  await openApp({ signedInAs: people.kashgarOwner });
+  await ready(page);
+  await openSelector(page);
+  await scope(page, '按用户名查看').tap();
+  await rows(page).filter({ hasText: '冯雪' }).tap();
+  await scope(page, '确定').tap();
+  await expect(page.getByText('没有符合条件的客户，可以换个筛选条件')).toBeVisible();
+  await expect(page.getByRole('button', { name: '模板' })).toHaveCount(0);
+});

@@ -80,6 +80,11 @@ export class PeopleShown {
     return this.isShown === null;
   }
 
+  /** Whether the user has picked people, groups or teams, instead of seeing their own records or their group's. */
+  get isPicked(): boolean {
+    return !this.isEverybody && !['self', 'group'].includes(String(this.people.choice.scope));
+  }
+
   /** Returns the same scope without the people picked by name. */
   withoutPicks(): PeopleShown {
     const choice = { ...this.people.choice, selectedCreator: null, selectedCreators: [] };

@@ -71,6 +71,7 @@ export function CustomerPage() {
   const { filter, rows, total, page, pages, rowsVersion, loading, isSearching, isLoaded, isWhole, isOwn } =
     state;
   const { isReadingVisits } = state;
+  const { shown } = useWatched(list.people);
   const drawnRows = useGradualRows(rows, rowsVersion, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
   const buttons = useListButtons(isFocused, !state.isFromStatistics);
@@ -135,7 +136,7 @@ export function CustomerPage() {
     otherAction: { label: '模板', onPress: transfer.handleDownloadTemplate },
   };
   // For a search, `found` already says that nothing matches.
-  const isNarrowed = !filter.keyword && isFilterSet(filter, NO_FILTER);
+  const isNarrowed = !filter.keyword && (isFilterSet(filter, NO_FILTER) || shown?.isPicked);
   return (
     <Screen safeAreaEdges={['top', 'left', 'right']}>
       <OfflineStatusBar onSyncComplete={() => void list.refresh('quiet')} />
