@@ -102,6 +102,29 @@ test("keeps the note begun on a lead's card while Android ends the app, until it
   await expect(note).toHaveValue('');
 });
 
+test('keeps the appointment begun during a call while Android ends the app', async ({ page, openApp }) => {
+  await openApp({ signedInAs: '13900000005', at: '/outcall-appointment' });
+  await press(page, '新建预约');
+  await press(page, /^客户/);
+  await page.getByPlaceholder('搜索客户名称').fill('华盛');
+  await page.getByText('华盛汽修厂').tap();
+  await press(page, /^预约日期/);
+  await field(page, '年').fill('2031');
+  await press(page, '确定');
+  await field(page, '备注').fill('带上报价单');
+  await page.evaluate(() => globalThis.__device.appState.set('background'));
+  await page.waitForTimeout(500);
+  await page.reload();
+  await press(page, '新建预约');
+  await expect(field(page, '备注')).toHaveValue('带上报价单');
+  await press(page, '保存预约');
+  const saved = page.getByRole('article').filter({ hasText: '带上报价单' });
+  await expect(saved).toContainText('华盛汽修厂');
+  await expect(saved).toContainText('2031-');
+  await press(page, '新建预约');
+  await expect(field(page, '备注')).toHaveValue('');
+});
+
 test('asks before the back button discards a follow-up entry', async ({ page, openApp }) => {
   await openApp({ signedInAs: '13900000005', at: '/outcall-list' });
   const lead = page.getByRole('article').first();

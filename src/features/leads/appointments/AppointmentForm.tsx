@@ -2,6 +2,7 @@ import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
+import { useKeptInput } from '@/features/customers/views';
 import { dismissKeyboard } from '@/platform/keyboard';
 import { LoadFailure } from '@/records/base/answers/Unanswered';
 import type { Lead } from '@/records/base/leadTypes';
@@ -30,10 +31,16 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
   const leads = useFocusLoad(loadPickerLeads, (error) =>
     console.error('[appointment] leads not read:', error),
   );
-  const [lead, setLead] = useState(start.lead);
-  const [day, setDay] = useState(start.day);
-  const [time, setTime] = useState('10:00');
-  const [notes, setNotes] = useState('');
+  const [initial] = useState({ ...start, time: '10:00', notes: '' });
+  const [form, setForm] = useState(initial);
+  const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
+  const { lead, day, time, notes } = form;
+  // Kept as a whole: the next form may start with another day.
+  const input = {
+    current: () => ({ form: { entered: form === initial ? null : form }, baseline: { entered: null } }),
+    edit: ({ entered }: { entered?: typeof form | null }) => entered && setForm(entered),
+  };
+  useKeptInput(['appointment', start.lead?.id ?? ''], input, true);
   const [choosing, setChoosing] = useState<'lead' | 'day' | null>(null);
   const isPicking = choosing === 'lead';
 
@@ -87,7 +94,7 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
                 leads={leads.data}
                 chosen={lead}
                 onChoose={(chosen) => {
-                  setLead(chosen);
+                  change({ lead: chosen });
                   setChoosing(null);
                 }}
               />
@@ -106,14 +113,14 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
               label="预约时间"
               placeholder="例如 14:30，可留空"
               value={time}
-              onChangeText={setTime}
+              onChangeText={(text) => change({ time: text })}
             />
             <TextField
               label="备注"
               placeholder="见面地点、要谈的事…"
               lines={3}
               value={notes}
-              onChangeText={setNotes}
+              onChangeText={(text) => change({ notes: text })}
             />
           </>
         )}
@@ -123,7 +130,7 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
         title="选择预约日期"
         value={day}
         onConfirm={(chosen) => {
-          setDay(chosen);
+          change({ day: chosen });
           setChoosing(null);
         }}
         onCancel={() => setChoosing(null)}
