@@ -3,8 +3,9 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { setAppMode } from '@/core/session/connectionMode';
 import { companyForTests, signInOnPhone } from '@/core/testing';
 import { storedEntries } from '@/platform/keyValue/index.node';
-import { addLocalCustomer } from '@/records/customers';
+import { addLocalCustomer, pendingCustomers } from '@/records/customers';
 import { pendingLeads } from '@/records/leads';
+import { sendWaiting } from '@/records/queue';
 import { registerToastListener } from '@/ui/feedback/toast';
 
 import { runAutoCustomerSync } from './autoCustomerSync';
@@ -72,6 +73,18 @@ it('reports a refusal instead of the success message', async () => {
   await queue('辛', '壬');
   company.faults.answer('POST /api/v1/customers', 403, { code: 403, msg: '没有权限' }, 1);
   expect(await runAutoCustomerSync(true)).toEqual({ done: 1, failed: 1 });
+  expect(toasts).toMatchObject([{ title: '未能上传' }]);
+});
+
+it('leaves the refusal on the screen when a save sends the queue at the same time', async () => {
+  await queue('癸');
+  company.faults.answer('POST /api/v1/customers', 403, { code: 403, msg: '没有权限' }, 1);
+  const change = { kind: 'leadChange', key: 'change', data: { phone: '1' } };
+  company.faults.answer('PUT /api/v1/leads/b', 200, { code: 200 });
+  const sending = sendWaiting([pendingCustomers]);
+  await pendingLeads.add([{ id: 'b', time: '', parts: [change] }]);
+  const [result] = await Promise.all([runAutoCustomerSync(true), sending]);
+  expect(result).toMatchObject({ done: 1 });
   expect(toasts).toMatchObject([{ title: '未能上传' }]);
 });
 

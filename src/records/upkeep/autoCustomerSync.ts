@@ -37,16 +37,16 @@ export function onDataOutdated(read: () => unknown): () => void {
 
 let hasRefused = false;
 /**
- * Tells whether the last run has reported a refusal. The user has to decide about that, so no message of
- * success may cover it.
+ * Tells whether a refusal has been reported since the last run started, also of a save that was sent meanwhile.
+ * The user has to decide about that, so no message of success may cover it.
  */
 export const hasToldOfRefusal = (): boolean => hasRefused;
 
 /** A save that is refused after its form has closed stays on the phone until its user decides. */
 onSent((refused) => {
   const [first] = refused;
-  hasRefused = first !== undefined;
   if (!first) return;
+  hasRefused = true;
   const text =
     refused.length > 1 ? `${refused.length} 项，请到设置中查看` : `「${first.name}」：${first.reason}`;
   showToast({ kind: 'error', title: '未能上传', text });
@@ -57,6 +57,7 @@ export async function runAutoCustomerSync(force = false): Promise<SyncResult | n
   const now = Date.now();
   if (running || (!force && now - lastStart < GAP_MS)) return null;
   running = true;
+  hasRefused = false;
   lastStart = now;
   try {
     if (!(await isNetLoggedIn()) || (await getAppMode()) !== 'network') return null;
