@@ -1,6 +1,5 @@
 import { isSessionReadyForNotificationNavigation } from '@/core/guards/signOut';
 import { useBackgroundJob } from '@/core/jobs/useBackgroundJob';
-
 import { updateCalendarEvents } from '@/records/reminders';
 
 import { bootstrapReminderNotifications, canRetryScheduling } from './notifications/reminderNotifications';

@@ -29,7 +29,7 @@ export class DialogController {
     (isShown ? held : request)?.onLost?.();
   };
 
-  private letGo(then: () => void): void {
+  private fadeOut(then: () => void): void {
     this.card.fadeOut(then);
     setNoticeStanding(false);
   }
@@ -37,13 +37,13 @@ export class DialogController {
   /** Handles the press of a button on the dialog on screen; only the first counts. */
   press(request: DialogRequest, button: DialogButton): void {
     if (request !== this.card.held) return;
-    this.letGo(() => {});
+    this.fadeOut(() => {});
     setTimeout(() => button.onPress?.(), ACTION_DELAY_MS);
   }
 
   dismiss(request: DialogRequest): void {
     if (request !== this.card.held || request.stays) return;
-    this.letGo(() => dismissed(request));
+    this.fadeOut(() => dismissed(request));
   }
 }
 

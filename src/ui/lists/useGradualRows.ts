@@ -6,21 +6,21 @@ const MORE = 4;
 
 /**
  * Returns the first rows at once and adds the rest in small batches, so that a new set of rows appears quickly
- * and touches aren't delayed. Increase `turns` whenever the rows are replaced. `isScrolled` tells whether the
+ * and touches aren't delayed. Increase `version` whenever the rows are replaced. `isScrolled` tells whether the
  * screen opens scrolled down, which needs all rows at once.
  */
 export function useGradualRows<Row>(
   rows: readonly Row[],
-  turns: number,
+  version: number,
   isScrolled: () => boolean,
 ): readonly Row[] {
-  const [drawn, setDrawn] = useState(() => ({ turns, count: isScrolled() ? Infinity : FIRST }));
-  const count = drawn.turns === turns ? drawn.count : FIRST;
+  const [drawn, setDrawn] = useState(() => ({ version, count: isScrolled() ? Infinity : FIRST }));
+  const count = drawn.version === version ? drawn.count : FIRST;
   const isWhole = count >= rows.length;
   useEffect(() => {
     if (isWhole) return;
-    const next = setTimeout(() => startTransition(() => setDrawn({ turns, count: count + MORE })));
+    const next = setTimeout(() => startTransition(() => setDrawn({ version, count: count + MORE })));
     return () => clearTimeout(next);
-  }, [turns, count, isWhole]);
+  }, [version, count, isWhole]);
   return isWhole ? rows : rows.slice(0, count);
 }

@@ -62,7 +62,7 @@ export class FormCustomer {
     const { changes, hasOwnDate, origin } = this;
     await saveCustomerFormDraft({
       ...changes,
-      hasOwnDate: hasOwnDate,
+      hasOwnDate,
       origin,
       suggested: this.fields.suggested,
     });

@@ -77,8 +77,8 @@ export class CustomerList extends Watched<CustomerListState> {
   private matching: readonly Customer[] = [];
   private readonly steady = new SteadyOrder<Customer>();
   readonly noteTouch = this.steady.noteTouch;
-  private complete: ListedCustomers['decrypt'];
-  private rest: ListedCustomers['remainingVisits'];
+  private decrypt: ListedCustomers['decrypt'];
+  private remainingVisits: ListedCustomers['remainingVisits'];
   /** The page that was asked for last. */
   private wanted = 1;
   readonly people = new PagePeople(
@@ -111,7 +111,7 @@ export class CustomerList extends Watched<CustomerListState> {
   /** Returns the record behind a row. */
   readonly recordOf = ({ id }: CustomerCardItem): Customer | undefined => {
     const customer = this.matching.find((one) => one.id === id);
-    return customer && (this.complete?.(customer) ?? customer);
+    return customer && (this.decrypt?.(customer) ?? customer);
   };
 
   /** Returns the ids of all matching customers, in the order of the list. */
@@ -219,7 +219,7 @@ export class CustomerList extends Watched<CustomerListState> {
   readonly loadCustomerPage = async (page: number, kind: LoadKind = 'page'): Promise<void> => {
     const isNewest = this.loads.start();
     const isForced = kind === 'pull' || kind === 'changed';
-    const turns = this.current().rowsVersion + (kind === 'page' || kind === 'filter' ? 1 : 0);
+    const rowsVersion = this.current().rowsVersion + (kind === 'page' || kind === 'filter' ? 1 : 0);
     this.wanted = page;
     if (kind !== 'quiet') this.steady.release();
     // On a complete list that is being touched, cached rows would only add a banner that pushes the cards down.
@@ -237,7 +237,7 @@ export class CustomerList extends Watched<CustomerListState> {
       const filters = me.isNetwork ? backendFilter(filter) : null;
       const known = knownCustomers(filters);
       if (isForced) forgetCustomers();
-      else if (known) this.show(known, page, turns);
+      else if (known) this.show(known, page, rowsVersion);
       if (known && isUpToDate(known, filters)) return;
       if (!known && !isForced && !me.isNetwork) {
         let search: Promise<void> | null = null;
@@ -245,19 +245,19 @@ export class CustomerList extends Watched<CustomerListState> {
           if (!isNewest() || (!hasVisits && needsVisits(filter))) return;
           clearTimeout(spinner);
           if (needsPersonalData(filter)) {
-            search ??= this.searchThrough(list, page, turns, isNewest);
+            search ??= this.searchThrough(list, page, rowsVersion, isNewest);
             return;
           }
-          this.show(list, page, turns);
+          this.show(list, page, rowsVersion);
           this.change({ loading: null });
         });
         await search;
       }
       const showEarly = (early: ListedCustomers) => {
-        if (isNewest() && !this.current().isLoaded) this.show(early, page, turns);
+        if (isNewest() && !this.current().isLoaded) this.show(early, page, rowsVersion);
       };
       const loaded = await loadCustomers(me.isNetwork, filters, showEarly, { waits });
-      if (isNewest()) this.show(loaded, page, turns);
+      if (isNewest()) this.show(loaded, page, rowsVersion);
     } catch (error) {
       console.error('Fetch customers error:', error);
       if (!isNewest()) return;
@@ -277,7 +277,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private async searchThrough(
     list: ListedCustomers,
     wanted: number,
-    turns: number,
+    rowsVersion: number,
     isNewest: () => boolean,
   ): Promise<void> {
     const { filter } = this.current();
@@ -293,13 +293,13 @@ export class CustomerList extends Watched<CustomerListState> {
       this.present(soFar, rows, list, {
         page: 1,
         pages: 1,
-        rowsVersion: turns,
+        rowsVersion,
         isSearching: true,
         loading: null,
       });
       return true;
     });
-    if (found && isNewest()) this.showPage(found, list, wanted, turns);
+    if (found && isNewest()) this.showPage(found, list, wanted, rowsVersion);
   }
 
   private contextOf({ visits, areVisitsKnownOf }: ListedCustomers): FilterContext {
@@ -312,17 +312,17 @@ export class CustomerList extends Watched<CustomerListState> {
   }
 
   /** Shows the wanted page, or the last one if there are fewer. */
-  private show(list: ListedCustomers, wanted: number, turns: number): void {
+  private show(list: ListedCustomers, wanted: number, rowsVersion: number): void {
     const { filter } = this.current();
     const matching = filterCustomers(list.customers, filter, this.contextOf(list));
-    this.showPage(this.steady.arrange(matching), list, wanted, turns);
+    this.showPage(this.steady.arrange(matching), list, wanted, rowsVersion);
   }
 
   private showPage(
     matching: readonly Customer[],
     list: ListedCustomers,
     wanted: number,
-    turns: number,
+    rowsVersion: number,
   ): void {
     const pages = Math.max(1, Math.ceil(matching.length / PAGE_SIZE));
     const page = Math.min(wanted, pages);
@@ -330,7 +330,7 @@ export class CustomerList extends Watched<CustomerListState> {
     this.present(matching, pageOf(matching, page), list, {
       page,
       pages,
-      rowsVersion: turns,
+      rowsVersion,
       isSearching: false,
     });
     if (!this.current().isFromStatistics) void savePage(page);
@@ -347,7 +347,7 @@ export class CustomerList extends Watched<CustomerListState> {
   ): void {
     const { rows, rowsVersion: before } = this.current();
     this.matching = matching;
-    this.complete = decrypt;
+    this.decrypt = decrypt;
     // Visits belong to the customer itself, not to a draft of its changes.
     const areVisitsKnown = ({ id, draft_of }: Customer) => !draft_of && areVisitsKnownOf(id);
     const shown = customers.map((customer) =>
@@ -371,10 +371,10 @@ export class CustomerList extends Watched<CustomerListState> {
 
   /** Marks the list as incomplete if the remaining visits can't be read. Otherwise it is loaded again. */
   private followVisits(rest?: Promise<unknown>): void {
-    if (this.rest === rest) return;
-    this.rest = rest;
+    if (this.remainingVisits === rest) return;
+    this.remainingVisits = rest;
     rest?.catch(() => {
-      if (this.rest === rest) this.change({ isReadingVisits: false, isWhole: false });
+      if (this.remainingVisits === rest) this.change({ isReadingVisits: false, isWhole: false });
     });
   }
 }

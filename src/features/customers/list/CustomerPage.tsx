@@ -193,7 +193,7 @@ export function CustomerPage() {
               <View style={styles.filters}>
                 <FilterRows
                   filter={filter}
-                  onNarrow={list.applyFilter}
+                  onFilter={list.applyFilter}
                   isMoreOpen={isMoreOpen}
                   onToggleMore={() => setMoreOpen(!isMoreOpen)}
                   onAdd={() => router.push('/customer-create')}
@@ -201,7 +201,7 @@ export function CustomerPage() {
                 {isMoreOpen && (
                   <AdvancedFilters
                     filter={filter}
-                    onNarrow={list.applyFilter}
+                    onFilter={list.applyFilter}
                     onNote={list.filterByNote}
                     onClear={() => {
                       setMoreOpen(false);

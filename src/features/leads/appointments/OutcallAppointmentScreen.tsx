@@ -98,7 +98,7 @@ export function OutcallAppointmentScreen() {
   const trouble = { inset: true, onRetry: reload, busy: reminders.running !== null };
   const { day } = filter;
 
-  const narrow = (changes: Partial<AgendaFilter>) => {
+  const applyFilter = (changes: Partial<AgendaFilter>) => {
     setFilter({ ...filter, ...changes });
     setOpened(null);
     reload();
@@ -122,7 +122,7 @@ export function OutcallAppointmentScreen() {
           </Text>
           <Icon name={day ? 'circle-xmark' : 'chevron-down'} size={14} color={colors.disabled} />
         </Touchable>
-        {!!day && <Button label="清除日期" kind="text" small onPress={() => narrow({ day: '' })} />}
+        {!!day && <Button label="清除日期" kind="text" small onPress={() => applyFilter({ day: '' })} />}
         <Button
           label="筛选"
           icon={day ? undefined : 'sliders'}
@@ -136,11 +136,15 @@ export function OutcallAppointmentScreen() {
         <ListCard>
           <View>
             <FieldLabel label="查看范围" />
-            <ChipRow options={SCOPES} value={filter.scope} onChange={(scope) => narrow({ scope })} />
+            <ChipRow options={SCOPES} value={filter.scope} onChange={(scope) => applyFilter({ scope })} />
           </View>
           <View>
             <FieldLabel label="预约状态" />
-            <ChipRow options={STATUSES} value={filter.status} onChange={(status) => narrow({ status })} />
+            <ChipRow
+              options={STATUSES}
+              value={filter.status}
+              onChange={(status) => applyFilter({ status })}
+            />
           </View>
         </ListCard>
       )}
@@ -181,7 +185,7 @@ export function OutcallAppointmentScreen() {
         visible={opened === 'day'}
         title="选择预约日期"
         value={day}
-        onConfirm={(chosen) => narrow({ day: chosen })}
+        onConfirm={(chosen) => applyFilter({ day: chosen })}
         onCancel={() => setOpened(null)}
       />
     </Screen>

@@ -169,7 +169,7 @@ export function OutcallListPage() {
               {isPanelOpen && (
                 <FilterPanel
                   filter={filter}
-                  onNarrow={list.applyFilter}
+                  onFilter={list.applyFilter}
                   leads={leads}
                   tagLibrary={tagLibrary}
                   isSummaryReady={state.isSummaryReady}

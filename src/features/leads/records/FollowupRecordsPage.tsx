@@ -65,7 +65,7 @@ function useRecordFilter() {
   const [regionUses, setRegionUses] = useState<UsageCounts>({});
   useEffect(() => void getRegionUsageCounts().then(setRegionUses, () => undefined), []);
 
-  const narrow = ({ search: typed, ...changes }: Partial<RecordFilter>) => {
+  const applyFilter = ({ search: typed, ...changes }: Partial<RecordFilter>) => {
     if (typed !== undefined) setSearch(typed);
     if (Object.keys(changes).length > 0) setChoices((before) => ({ ...before, ...changes }));
     setPage(1);
@@ -74,7 +74,7 @@ function useRecordFilter() {
     void recordRegionUsage(top);
     setRegionUses((uses) => ({ ...uses, [top]: (Number(uses[top]) || 0) + 1 }));
   };
-  return { choices, search, narrow, page, setPage, regionUses };
+  return { choices, search, applyFilter, page, setPage, regionUses };
 }
 
 function useFound(sources: RecordSources, choices: RecordFilter, typed: string, people: PeopleShown | null) {
@@ -93,7 +93,7 @@ export function FollowupRecordsPage() {
   );
   useOnNewDay(reload);
   const sources = data ?? NO_SOURCES;
-  const { choices, search, narrow, page, setPage, regionUses } = useRecordFilter();
+  const { choices, search, applyFilter, page, setPage, regionUses } = useRecordFilter();
   const [people] = useState(() => new PagePeople('followup-records', getShowFilterButton));
   const { shown } = useWatched(people);
   useOnFocus(() => void people.load().then(people.refresh));
@@ -112,11 +112,11 @@ export function FollowupRecordsPage() {
     list.current?.scrollToOffset({ offset: 0, animated: false });
   };
   const clear = () => {
-    narrow(NO_FILTER);
+    applyFilter(NO_FILTER);
     setPanelOpen(false);
   };
   const panel = isPanelOpen && (
-    <FilterPanel leads={sources.leads} regionUses={regionUses} filter={filter} onChange={narrow} />
+    <FilterPanel leads={sources.leads} regionUses={regionUses} filter={filter} onChange={applyFilter} />
   );
   const open = (id: string) => router.push('/outcall-customer-detail', { id });
 
@@ -141,8 +141,8 @@ export function FollowupRecordsPage() {
         <SearchBox
           placeholder="搜索客户名称或跟进内容"
           value={filter.search}
-          onChange={(search) => narrow({ search })}
-          onClear={() => narrow({ search: '' })}
+          onChange={(search) => applyFilter({ search })}
+          onClear={() => applyFilter({ search: '' })}
         />
       </View>
       <PhoneOnlyNote />

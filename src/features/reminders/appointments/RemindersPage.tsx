@@ -46,7 +46,7 @@ export function RemindersPage() {
   const { period } = useSafeSearchParams<{ period: string }>();
   useEffect(() => {
     const asked = PERIODS.find(({ value }) => value === period);
-    if (asked) list.narrow({ period: asked.value });
+    if (asked) list.applyFilter({ period: asked.value });
   }, [list, period]);
   useEffect(() => {
     void editor.readCalendarSwitch();
@@ -56,8 +56,8 @@ export function RemindersPage() {
   useOnFocus(() => startBackgroundJob({ onForeground: true }, list.pickUpColleaguesChanges));
   useOnDataOutdated(list.fetchReminders);
 
-  const handlePeriodChange = (chosen: typeof filter.period) => list.narrow({ period: chosen });
-  const chooseStatus = (status: typeof filter.status) => list.narrow({ status });
+  const handlePeriodChange = (chosen: typeof filter.period) => list.applyFilter({ period: chosen });
+  const chooseStatus = (status: typeof filter.status) => list.applyFilter({ status });
   const handleLongPress = (appointment: Appointment) => setTarget(appointment);
   const handleCardClick = ({ reminder: { id, customer_id } }: Appointment) => {
     if (list.current().selection) list.toggleSelection(id);

@@ -86,7 +86,7 @@ describe.each(['offline', 'network'] as const)('in the %s edition', (edition) =>
   it('completes the selected reminders and follow-ups together, and cancels their alarms', async () => {
     const { list, actions, rows, add, selectAll } = await openScreen(edition);
     await add();
-    list.narrow({ status: 'pending' });
+    list.applyFilter({ status: 'pending' });
     selectAll();
     await actions.handleBatchComplete();
     expect([rows(), scheduledIds(), list.current().selection]).toEqual([[], [], null]);
@@ -162,7 +162,7 @@ it('completes a selection with a deleted reminder and one hidden by the filter',
   await add();
   selectAll();
   await actions.handleDelete(first());
-  list.narrow({ period: 'today' });
+  list.applyFilter({ period: 'today' });
   await actions.handleBatchComplete();
   expect(list.current().selection).toBeNull();
   expect(await readReminders()).toMatchObject([{ status: 'completed', note: '已标记完成' }]);

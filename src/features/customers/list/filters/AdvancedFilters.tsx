@@ -31,14 +31,14 @@ const noteOption = (label: string): DropdownOption => ({
 
 interface AdvancedFiltersProps {
   filter: CustomerFilter;
-  onNarrow: (changes: Partial<CustomerFilter>) => unknown;
+  onFilter: (changes: Partial<CustomerFilter>) => unknown;
   /** Called while the note is being typed. */
   onNote: (note: string) => void;
   onClear: () => unknown;
 }
 
 /** Filters by contract, and by the number and notes of visits. */
-export function AdvancedFilters({ filter, onNarrow, onNote, onClear }: AdvancedFiltersProps) {
+export function AdvancedFilters({ filter, onFilter, onNote, onClear }: AdvancedFiltersProps) {
   const [notes, setNotes] = useState([NO_NOTE]);
   useEffect(
     () => void getAllNoteTemplates().then((labels) => setNotes([NO_NOTE, ...labels.map(noteOption)])),
@@ -47,19 +47,19 @@ export function AdvancedFilters({ filter, onNarrow, onNote, onClear }: AdvancedF
   return (
     <View style={styles.rows}>
       <View style={styles.row}>
-        <FilterDropdown field="renewalStatus" options={RENEWALS} filter={filter} onNarrow={onNarrow} />
-        <FilterDropdown field="contractProgress" options={PROCESSES} filter={filter} onNarrow={onNarrow} />
-        <FilterDropdown field="contractExpiry" options={EXPIRIES} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="renewalStatus" options={RENEWALS} filter={filter} onFilter={onFilter} />
+        <FilterDropdown field="contractProgress" options={PROCESSES} filter={filter} onFilter={onFilter} />
+        <FilterDropdown field="contractExpiry" options={EXPIRIES} filter={filter} onFilter={onFilter} />
       </View>
       <View style={styles.row}>
-        <FilterDropdown field="renewalDate" options={DATES} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="renewalDate" options={DATES} filter={filter} onFilter={onFilter} />
         <FilterDropdown
           field="visitCount"
           options={filter.visitCount === '0' ? WITH_UNVISITED : COUNTS}
           filter={filter}
-          onNarrow={onNarrow}
+          onFilter={onFilter}
         />
-        <FilterDropdown field="visitNote" options={notes} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="visitNote" options={notes} filter={filter} onFilter={onFilter} />
       </View>
       <View style={styles.row}>
         <View style={styles.cell}>

@@ -31,26 +31,26 @@ const VISIT_TYPES = withNone('拜访类型', VISIT_TYPE_OPTIONS);
 
 interface FilterRowsProps {
   filter: CustomerFilter;
-  onNarrow: (changes: Partial<CustomerFilter>) => unknown;
+  onFilter: (changes: Partial<CustomerFilter>) => unknown;
   isMoreOpen: boolean;
   onToggleMore: () => void;
   onAdd: () => unknown;
 }
 
-export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }: FilterRowsProps) {
+export function FilterRows({ filter, onFilter, isMoreOpen, onToggleMore, onAdd }: FilterRowsProps) {
   const [picker, setPicker] = useState<'region' | 'dates' | null>(null);
   const { customStartDate, customEndDate } = filter;
 
   const handleTimeChange = ({ time }: Partial<CustomerFilter>) => {
     const isKept = time === CUSTOM_TIME && filter.time === time && customStartDate && customEndDate;
     if (time === CUSTOM_TIME && !isKept) setPicker('dates');
-    void onNarrow({ time });
+    void onFilter({ time });
   };
-  const applyRegionFilter = (answer: string) => void onNarrow({ route: storedRegionName(answer) });
+  const applyRegionFilter = (answer: string) => void onFilter({ route: storedRegionName(answer) });
   return (
     <View style={styles.rows}>
       <View style={styles.row}>
-        <FilterDropdown field="status" options={STATUSES} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="status" options={STATUSES} filter={filter} onFilter={onFilter} />
         <View style={styles.cell}>
           <DropdownTrigger
             compact
@@ -60,11 +60,11 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
             onPress={() => setPicker('region')}
           />
         </View>
-        <FilterDropdown field="businessType" options={BUSINESS_TYPES} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="businessType" options={BUSINESS_TYPES} filter={filter} onFilter={onFilter} />
       </View>
       <View style={styles.row}>
-        <FilterDropdown field="time" options={TIMES} filter={filter} onNarrow={handleTimeChange} />
-        <FilterDropdown field="visitType" options={VISIT_TYPES} filter={filter} onNarrow={onNarrow} />
+        <FilterDropdown field="time" options={TIMES} filter={filter} onFilter={handleTimeChange} />
+        <FilterDropdown field="visitType" options={VISIT_TYPES} filter={filter} onFilter={onFilter} />
         <View style={styles.actions}>
           <Button label="添加" icon="plus" small onPress={onAdd} />
           <IconButton
@@ -88,7 +88,7 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
         <DateRangeSheet
           start={customStartDate}
           end={customEndDate}
-          onChange={onNarrow}
+          onChange={onFilter}
           onClose={() => setPicker(null)}
         />
       )}
@@ -96,19 +96,19 @@ export function FilterRows({ filter, onNarrow, isMoreOpen, onToggleMore, onAdd }
   );
 }
 
-interface FilterDropdownProps extends Pick<FilterRowsProps, 'filter' | 'onNarrow'> {
+interface FilterDropdownProps extends Pick<FilterRowsProps, 'filter' | 'onFilter'> {
   field: keyof CustomerFilter;
   /** The first option stands for no choice. */
   options: readonly DropdownOption[];
 }
 
-export function FilterDropdown({ field, options, filter, onNarrow }: FilterDropdownProps) {
+export function FilterDropdown({ field, options, filter, onFilter }: FilterDropdownProps) {
   return (
     <CustomDropdown
       compact
       options={options}
       value={filter[field]}
-      onValueChange={(value) => void onNarrow({ [field]: value })}
+      onValueChange={(value) => void onFilter({ [field]: value })}
       containerStyle={styles.dropdown}
     />
   );

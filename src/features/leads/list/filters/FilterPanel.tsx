@@ -37,21 +37,21 @@ const WINDOWS: readonly DropdownOption[] = [
   { value: 'none', label: '从未跟进' },
 ];
 
-interface Narrowing {
+interface FilterControl {
   filter: LeadFilter;
-  onNarrow: (changes: Partial<LeadFilter>) => void;
+  onFilter: (changes: Partial<LeadFilter>) => void;
 }
 
-interface FilterPanelProps extends Narrowing {
+interface FilterPanelProps extends FilterControl {
   leads: readonly Lead[];
   tagLibrary: readonly string[];
   isSummaryReady: boolean;
 }
 
-export function FilterPanel({ leads, tagLibrary, isSummaryReady, filter, onNarrow }: FilterPanelProps) {
+export function FilterPanel({ leads, tagLibrary, isSummaryReady, filter, onFilter }: FilterPanelProps) {
   const [isPickingRegion, setPickingRegion] = useState(false);
   const [isAdvancedOpen, setAdvancedOpen] = useState(false);
-  const narrowing = { filter, onNarrow };
+  const control = { filter, onFilter };
   const isAdvancedSet = Boolean(filter.power || filter.industry || filter.lowestPrice || filter.highestPrice);
   return (
     <View style={styles.panel}>
@@ -66,14 +66,14 @@ export function FilterPanel({ leads, tagLibrary, isSummaryReady, filter, onNarro
             onPress={() => setPickingRegion(true)}
           />
         </View>
-        <Choice field="status" options={STATUSES} {...narrowing} />
-        <Choice field="entry" options={ENTRIES} {...narrowing} />
+        <Choice field="status" options={STATUSES} {...control} />
+        <Choice field="entry" options={ENTRIES} {...control} />
       </View>
       <View style={styles.row}>
-        <Choice field="usage" options={USAGES} {...narrowing} />
-        <Choice field="tag" options={withNone('跟进标签', tagLibrary)} {...narrowing} />
+        <Choice field="usage" options={USAGES} {...control} />
+        <Choice field="tag" options={withNone('跟进标签', tagLibrary)} {...control} />
         {isSummaryReady ? (
-          <Choice field="followup" options={WINDOWS} {...narrowing} />
+          <Choice field="followup" options={WINDOWS} {...control} />
         ) : (
           <View style={styles.cell}>
             <View style={[fieldBox, styles.waiting]}>
@@ -95,42 +95,42 @@ export function FilterPanel({ leads, tagLibrary, isSummaryReady, filter, onNarro
           onPress={() => setAdvancedOpen(!isAdvancedOpen)}
         />
         {isPanelSet(filter) && (
-          <Button label="清空筛选" icon="xmark" small kind="text" onPress={() => onNarrow(NO_PANEL_FILTER)} />
+          <Button label="清空筛选" icon="xmark" small kind="text" onPress={() => onFilter(NO_PANEL_FILTER)} />
         )}
       </View>
-      {isAdvancedOpen && <Advanced leads={leads} {...narrowing} />}
+      {isAdvancedOpen && <Advanced leads={leads} {...control} />}
       <RegionPicker
         visible={isPickingRegion}
         value={filter.region}
         allowClear
-        onConfirm={(region) => onNarrow({ region, isRegionOfBar: false })}
+        onConfirm={(region) => onFilter({ region, isRegionOfBar: false })}
         onClose={() => setPickingRegion(false)}
       />
     </View>
   );
 }
 
-function Advanced({ leads, filter, onNarrow }: Narrowing & { leads: readonly Lead[] }) {
+function Advanced({ leads, filter, onFilter }: FilterControl & { leads: readonly Lead[] }) {
   const { power, industry } = optionsIn(leads, filter);
-  const narrowing = { filter, onNarrow };
+  const control = { filter, onFilter };
   const price = (field: 'lowestPrice' | 'highestPrice', placeholder: string) => (
     <TextField
       keypad="decimal"
       placeholder={placeholder}
       value={filter[field]}
-      onChangeText={(text) => onNarrow({ [field]: text })}
+      onChangeText={(text) => onFilter({ [field]: text })}
       wrapperStyle={styles.cell}
     />
   );
   return (
     <>
       <View style={styles.row}>
-        <Choice field="power" options={withNone('供电所', power)} search="搜索供电所" {...narrowing} />
+        <Choice field="power" options={withNone('供电所', power)} search="搜索供电所" {...control} />
         <Choice
           field="industry"
           options={withNone('行业类别', industry)}
           search="搜索行业类别"
-          {...narrowing}
+          {...control}
         />
       </View>
       <FieldLabel label="实际报价区间（元/kWh）：一口价按报价，峰平谷按平段价" />
@@ -143,20 +143,20 @@ function Advanced({ leads, filter, onNarrow }: Narrowing & { leads: readonly Lea
   );
 }
 
-interface ChoiceProps extends Narrowing {
+interface ChoiceProps extends FilterControl {
   field: Exclude<keyof LeadFilter, 'overdue' | 'isRegionOfBar'>;
   options: readonly DropdownOption[];
   /** Placeholder of the search field; without it, the list can't be searched. */
   search?: string;
 }
 
-function Choice({ field, options, search, filter, onNarrow }: ChoiceProps) {
+function Choice({ field, options, search, filter, onFilter }: ChoiceProps) {
   return (
     <CustomDropdown
       compact
       options={options}
       value={filter[field]}
-      onValueChange={(value) => onNarrow({ [field]: value })}
+      onValueChange={(value) => onFilter({ [field]: value })}
       searchable={!!search}
       searchPlaceholder={search}
       containerStyle={styles.dropdown}

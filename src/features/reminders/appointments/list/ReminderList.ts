@@ -79,7 +79,7 @@ export class ReminderList extends Watched<State> {
     }
   };
 
-  readonly narrow = (changes: Partial<AgendaFilter>): void => {
+  readonly applyFilter = (changes: Partial<AgendaFilter>): void => {
     const before = this.current().filter;
     const filter = { ...before, ...changes };
     if (JSON.stringify(filter) === JSON.stringify(before)) return;

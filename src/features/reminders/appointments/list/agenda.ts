@@ -55,9 +55,9 @@ const HOUR_MS = 3_600_000;
 
 export const isDerivedId = (id: string): boolean => id.startsWith(DERIVED_PREFIX);
 
-const storedAppointment = (reminder: Reminder, about?: Customer): Appointment => ({
+const storedAppointment = (reminder: Reminder, customerOfReminder?: Customer): Appointment => ({
   reminder,
-  customerOfReminder: about,
+  customerOfReminder,
   day: reminder.appointment_date.slice(0, 10),
   moment: appointmentMoment(reminder.appointment_date, reminder.appointment_time || '00:00'),
   isInCalendar: reminder.calendar_sync_status === 'synced',
