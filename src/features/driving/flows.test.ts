@@ -401,6 +401,26 @@ describe('with the backend', () => {
     expect(await readFuelRecords()).toHaveLength(2);
   });
 
+  it('adds an identical return trip after the outward trip was found again but could not be changed', async () => {
+    const path = '/api/v1/fuel-cost/records';
+    const way = { driver: '艾力', mileage: '100' };
+    const entry = new TripEntry(await openList());
+    entry.edit(way);
+    company.faults.dropAnswer(`POST ${path}`, 1);
+    company.faults.refuse(`GET ${path}`);
+    await entry.handleAddRecord();
+    await eventually(() => expect(company.requests.at(-1)?.method).toBe('GET'));
+    company.faults.clear();
+    company.faults.refuse(`PUT ${path}`, 1);
+    await entry.handleAddRecord();
+    entry.close();
+    entry.edit(way);
+    company.faults.refuse(`POST ${path}`, 1);
+    await entry.handleAddRecord();
+    await entry.handleAddRecord();
+    expect(await readFuelRecords()).toHaveLength(2);
+  });
+
   it('creates a trip only once when the responses to its save and to its change are lost', async () => {
     company.faults.refuse('GET /api/v1/fuel-cost/records');
     const entry = new TripEntry(await openList());

@@ -219,6 +219,7 @@ export class TripEntry extends Watched<TripEntryState> {
     if (!this.unanswered) return null;
     const arrived = this.arrivedIn(await readFuelRecordsOf(this.unanswered.sent.record_date)) ?? null;
     this.unanswered = null;
+    if (arrived) this.known.add(arrived.id);
     this.change({ saved: arrived });
     return arrived;
   }
