@@ -18,6 +18,7 @@ import {
   getFuelSettings,
   getFuelSettingsForMonth,
   getFuelSummary,
+  matchesSentTrip,
   readFuelRecords,
   saveDeletedFuelRecords,
   saveFuelDrivers,
@@ -210,6 +211,12 @@ describe('on the backend', () => {
     await deleteFuelRecord(added.id);
     await deleteFuelDriver(driver_id);
     expect(await find()).toBeUndefined();
+  });
+
+  it('recognises a sent trip even if the backend has added a time to its day', async () => {
+    const stored = await addFuelRecord(trip());
+    const isSentOn = (record_date: string) => matchesSentTrip({ ...stored, record_date }, trip());
+    expect([isSentOn('2026-03-01T00:00:00'), isSentOn('2026-03-02T00:00:00')]).toEqual([true, false]);
   });
 
   it('reads a long list completely while a trip is deleted, and shows the rest if a page is refused', async () => {

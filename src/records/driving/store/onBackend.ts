@@ -98,7 +98,9 @@ const bodyOf = (record: Partial<FuelRecord>) => ({
  */
 export function matchesSentTrip(stored: FuelRecord, record: Partial<FuelRecord>): boolean {
   const asStored = normNetFuelRecord(bodyOf(record));
-  return SENT.every((name) => String(stored[name] ?? '') === String(asStored[name] ?? ''));
+  // The backend may add a time to the day.
+  const dated = { ...stored, record_date: String(stored.record_date).split('T')[0] };
+  return SENT.every((name) => String(dated[name] ?? '') === String(asStored[name] ?? ''));
 }
 
 export async function createNetRecord(record: Partial<FuelRecord>): Promise<FuelRecord | undefined> {
