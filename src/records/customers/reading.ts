@@ -15,7 +15,7 @@ import {
 
 import { allCachedCustomers, cachedCustomer, customerCache } from './onBackend/customerCache';
 import { findNetCustomer, type NetCustomerFilters } from './onBackend/networkCustomers';
-import { CREATE_PART, pendingCustomers } from './onBackend/pendingQueue';
+import { completedDrafts, CREATE_PART, pendingCustomers } from './onBackend/pendingQueue';
 import { getPendingCreateViews, readWaitingCustomers } from './onBackend/waiting';
 import { listAllNetCustomers } from './onBackend/wholeList';
 import { customersAmong, isDraftLike, isLocalOnlyId, type Wanted } from './onPhone/origin';
@@ -32,7 +32,7 @@ async function listOnPhone(): Promise<Customer[]> {
 
 /** Reads the drafts. Completed ones are left out, because they are shown as the customers they have become. */
 async function drafts(wanted: Wanted): Promise<Customer[]> {
-  const completed = new Set((await pendingCustomers.list()).map(({ draft }) => draft));
+  const completed = await completedDrafts();
   return customersAmong(await listOnPhone(), wanted).filter(
     (customer) =>
       isDraftLike(customer) && !completed.has(customer.id) && presentId(customer.id) === customer.id,

@@ -50,6 +50,10 @@ export const pendingCustomers = saveStore({
   ],
 });
 
+/** Returns the ids of drafts whose save is waiting. They are only stored if the app ended during that save. */
+export const completedDrafts = async (): Promise<ReadonlySet<string | undefined>> =>
+  new Set((await pendingCustomers.list()).map(({ draft }) => draft));
+
 /** Removes addresses of files on this phone, which mustn't reach the backend. */
 export function withoutOwnPhotos(body: NetCustomerBody): NetCustomerBody {
   const photos = readSitePhotos(body.sitePhotos);

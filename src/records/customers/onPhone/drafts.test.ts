@@ -22,7 +22,7 @@ const phones = async () => (await readLocalCustomersRaw()).map(({ phone }) => ph
 
 // This test has to come first. The phones of later ones lack the key that the running app has encrypted its
 // queue with.
-it('removes a completed draft even if the app ends during the save', async () => {
+it('removes a completed draft, but not a later one, even if the app ends during the save', async () => {
   await signInOnPhone(company, WANG);
   const customer = await addLocalCustomer({ shop_sign_name: '天山酒店' });
   await saveDraftCustomer({ ...customer, wechat: 'wx' });
@@ -36,8 +36,12 @@ it('removes a completed draft even if the app ends during the save', async () =>
   const shown = async () =>
     (await again.readCustomerList(undefined, { unfinishedChanges: true })).customers.map(({ id }) => id);
   expect(await shown()).not.toContain(draft.id);
+  await again.saveDraftCustomer({ ...customer, department: '工程部' });
   expect(await again.flushPendingCustomerOps()).toMatchObject({ done: 1, failed: 0 });
   expect(await shown()).not.toContain(draft.id);
+  expect(await again.readLocalCustomersRaw()).toMatchObject([
+    { draft_of: customer.id, department: '工程部' },
+  ]);
 });
 
 it('shows a draft of the network edition only to its account', async () => {

@@ -6,6 +6,7 @@ import { refuseSealedChanges } from '@/records/base/sealedText';
 import type { Customer, CustomerFields } from '@/records/base/types';
 import { presentId, registerIdFollower } from '@/records/queue';
 
+import { completedDrafts } from '../onBackend/pendingQueue';
 import { DRAFT_STATUS, isLocalOnlyId, isDraftStatus } from './origin';
 import { changeLocalCustomers, readLocalCustomersRaw } from './storedList';
 
@@ -80,8 +81,11 @@ const sameNewIn = (list: readonly Customer[], draft: CustomerFields): Customer |
   );
 
 /** Returns the draft of a new customer that this one would replace. */
-export const findSameNewDraft = async (draft: CustomerFields): Promise<Customer | undefined> =>
-  sameNewIn(await readLocalCustomersRaw(), { ...draft, account: await currentAccount() });
+export async function findSameNewDraft(draft: CustomerFields): Promise<Customer | undefined> {
+  const completed = await completedDrafts();
+  const drafts = (await readLocalCustomersRaw()).filter(({ id }) => !completed.has(id));
+  return sameNewIn(drafts, { ...draft, account: await currentAccount() });
+}
 
 /** Fails when the draft could not be stored. */
 export async function saveDraftCustomer(customer: CustomerFields): Promise<void> {
@@ -89,10 +93,13 @@ export async function saveDraftCustomer(customer: CustomerFields): Promise<void>
     const id = customer.id ? presentId(String(customer.id)) : '';
     const isOnBackend = id !== '' && !isLocalOnlyId(id) && (await getAppMode()) === 'network';
     const draft = draftRow({ ...customer, account: await currentAccount() });
+    const completed = await completedDrafts();
     await changeLocalCustomers((list) => {
       const isFinished = list.some((row) => row.id === id && !row.isDraft && !isDraftStatus(row.status));
       const original = isOnBackend || isFinished ? id : null;
-      const row = rowFor(list, draft, original);
+      // A completed draft is deleted once its save has arrived, along with what would be added to it.
+      const open = list.filter((row) => !completed.has(row.id));
+      const row = rowFor(open, draft, original);
       if (row) {
         refuseSealedChanges(row, draft);
         const { createdAt = draft.createdAt, created_at = draft.created_at, account } = row;
