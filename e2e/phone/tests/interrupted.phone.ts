@@ -159,6 +159,29 @@ test('restores the status chosen in a follow-up whose lead had not loaded yet', 
   expect((await company.as(people.wangLei).get(lead)).data).toMatchObject({ customerStatus: '有意向' });
 });
 
+test('restores an appointment without the day on which it was begun, once that has passed', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  const openForm = async () => {
+    await phone.open('/outcall-appointment');
+    await phone.press('新建预约');
+  };
+  await openApp({ signedInAs: people.wangLei });
+  await openForm();
+  await phone.type('备注', '带上报价单');
+  phone.system.toBackground();
+  await phone.wait(5_000);
+  await phone.stop();
+  await phone.wait(DAY);
+  await phone.start();
+  await openForm();
+  await phone.sees('带上报价单');
+  const texts = phone.texts();
+  expect(texts[texts.indexOf('预约日期') + 1]).toBe(company.time.day(phone.now));
+});
+
 test("doesn't mix a restored lead's usage with the one that a colleague has entered since", async ({
   phone,
   openApp,

@@ -1,6 +1,7 @@
 import { useDeferredValue, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
+import { todayKey } from '@/core/lib/dateKeys';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
 import { useKeptInput } from '@/features/customers/views';
 import { dismissKeyboard } from '@/platform/keyboard';
@@ -35,10 +36,11 @@ export function AppointmentForm({ start, onSaved, onClose }: AppointmentFormProp
   const [form, setForm] = useState(initial);
   const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
   const { lead, day, time, notes } = form;
-  // Kept as a whole: the next form may start with another day.
+  // Kept as a whole, since the next form may start with another day. A day that has passed isn't restored.
   const input = {
     current: () => ({ form: { entered: form === initial ? null : form }, baseline: { entered: null } }),
-    edit: ({ entered }: { entered?: typeof form | null }) => entered && setForm(entered),
+    edit: ({ entered }: { entered?: typeof form | null }) =>
+      entered && setForm({ ...entered, day: entered.day < todayKey() ? start.day : entered.day }),
   };
   useKeptInput(['appointment', start.lead?.id ?? ''], input, true);
   const [choosing, setChoosing] = useState<'lead' | 'day' | null>(null);
