@@ -123,8 +123,10 @@ export class FormSession extends Watched<FormState> {
 
   private async loadCustomer(id: string): Promise<boolean> {
     const opened = await loadCustomerData(id);
-    if (opened) this.fill(opened);
-    return Boolean(opened);
+    if (!opened) return false;
+    this.interruption.identify(opened.edited.draftOf ?? id);
+    this.fill(opened);
+    return true;
   }
 
   private async loadLead(id: string): Promise<boolean> {
@@ -293,6 +295,7 @@ export class FormSession extends Watched<FormState> {
     if (!(await this.ask(() => this.screen.alert.showConfirm('提示', question)))) return false;
     const edited = this.customer.edited!;
     await patchCustomerFields(edited.id, { draft_of: null });
+    this.interruption.identify(edited.id);
     this.customer.edited = { ...edited, draftOf: null, isNew: true };
     this.change({ needsNote: true });
     if (this.fields.current().content.trim()) return true;

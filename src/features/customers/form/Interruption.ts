@@ -74,7 +74,7 @@ export const sayFilledIn = (day = ''): void =>
   showToast({ kind: 'info', title: '已填入上次未保存的内容', text: `${day}不需要时，返回并放弃修改即可` });
 
 interface KeepingForm<Params> {
-  /** Identify the form. The last one is the id of a photo record. */
+  /** Identify the form. The second is the id of the customer, the last one that of a photo record. */
   ids: readonly (string | undefined)[];
   params: Params;
   /** Called with the kept parameters when the form was opened without the photo that it had before. */
@@ -106,6 +106,11 @@ export class Interruption<Params> {
   ) {
     this.ids = form.ids.map((id) => id ?? '');
     this.params = form.params;
+  }
+
+  /** Called with the id of the loaded customer, which shares its entries with its draft. */
+  identify(customerId: string): void {
+    this.ids = this.ids.map((id, index) => (index === 1 ? customerId : id));
   }
 
   /** Runs one operation at a time. Never throws. */

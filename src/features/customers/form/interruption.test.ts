@@ -131,6 +131,36 @@ it.each<[string, FormChanges, day: string]>([
   },
 );
 
+it("restores what was typed in a customer's draft when the customer itself is edited", async () => {
+  const { id } = await first.addLocalCustomer({ shop_sign_name: '天山酒店' });
+  const begun = await first.open({ editId: id });
+  begun.fields.change({ department: '工程部' });
+  await begun.session.saveDraft();
+  const draft = (await first.readLocalCustomersRaw()).find(({ draft_of }) => draft_of === id)!;
+  const { session, fields } = await first.open({ editId: draft.id });
+  fields.change({ wechat: 'liu88' });
+  await session.interrupt();
+  await restartApp();
+  const restored = await (await app()).open({ editId: id });
+  expect(restored.fields.current()).toMatchObject({ department: '工程部', wechat: 'liu88' });
+});
+
+it('restores what was typed in a draft after its customer was found deleted', async () => {
+  const { id } = await first.addLocalCustomer({ shop_sign_name: '天山酒店' });
+  const begun = await first.open({ editId: id });
+  begun.fields.change({ ...COMPLETE, content: '' });
+  await begun.session.saveDraft();
+  await first.deleteLocalCustomer(id);
+  const [draft] = await first.readLocalCustomersRaw();
+  const { session, fields } = await first.open({ editId: draft!.id });
+  await session.save();
+  fields.change({ content: '见到经理' });
+  await session.interrupt();
+  await restartApp();
+  const restored = await (await app()).open({ editId: draft!.id });
+  expect(restored.fields.current()).toMatchObject({ content: '见到经理' });
+});
+
 it("restores a form begun from a photo, but not in another photo's form or after a data wipe", async () => {
   const photo = { fromPhoto: 'true', photoUri: 'file:///documents/photos/a.jpg', photoRecordId: 'a' };
   const begun = await first.open({ ...photo, address: '喀什市人民路', latitude: '39.4', longitude: '76' });
