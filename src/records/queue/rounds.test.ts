@@ -49,10 +49,11 @@ async function start() {
   for (const method of ['error', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   await restartApp();
   hasEnded = false;
-  app = await load();
+  const started = await load();
+  app = started;
   await app.removeUnusedFiles();
   app.keyValueFaults.fail = (operation, key) => {
-    if (hasEnded || (operation === 'set' && ends())) return true;
+    if (hasEnded || app !== started || (operation === 'set' && ends())) return true;
     if (operation !== 'set') return false;
     if (/^pending_\w+_ops$/.test(key)) writes++;
     // The app ends right after this write.
