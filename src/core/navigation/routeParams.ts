@@ -6,6 +6,9 @@ const PACKED = '__safeRouterPayload__';
 /** A path within the app, without query, dots or scheme. Only such a path is accepted as a way back. */
 const PLAIN_PATH = /^\/[A-Za-z0-9\-_/]+$/;
 
+/** These replace all open screens, so that going back can't show what the previous user has left open. */
+export const SIGN_IN_SCREENS = ['login', 'offline-login', 'network-login'];
+
 type RouteParams = Record<string, unknown>;
 
 const report = (what: string, error: unknown) =>

@@ -8,10 +8,7 @@ import {
 import { CommonActions } from 'expo-router/react-navigation';
 import { useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react';
 
-import { backRoute, packedParam, pathWithParams, readRouteParams } from './routeParams';
-
-/** These replace all open screens, so that going back can't show what the previous user has left open. */
-const SIGN_IN_SCREENS = ['login', 'offline-login', 'network-login'];
+import { backRoute, packedParam, pathWithParams, readRouteParams, SIGN_IN_SCREENS } from './routeParams';
 
 /** Returns the router. Its `push`, `replace`, `navigate` and `setParams` accept any JSON as parameters. */
 export function useSafeRouter() {

@@ -16,6 +16,7 @@ afterEach(() => {
 const tabs = {
   routes: [{ name: 'camera' }, { name: '(tabs)', state: { index: 0, routes: [{ name: 'index' }] } }],
 };
+const signIn = { routes: [{ name: '__root', state: { routes: [{ name: 'network-login' }] } }] };
 const camera = { index: 0, routes: [{ name: 'network', state: { routes: [{ name: 'camera' }] } }] };
 
 it('detects the camera only when it is the current screen', () => {
@@ -36,10 +37,11 @@ it.each([
   expect(await getCameraAutoOpen()).toBe(wanted);
 });
 
-it.each<[string, () => void, typeof tabs | typeof camera, number]>([
+it.each<[string, () => void, typeof tabs | typeof camera | typeof signIn, number]>([
   ['opens the camera once if the app is unlocked before the delay ends', () => setAppLocked(false), tabs, 1],
   ['opens the camera once if the app is unlocked after the delay', () => undefined, tabs, 1],
   ["doesn't open the camera if it is open already", () => undefined, camera, 0],
+  ["doesn't open the camera over the sign-in when the session has ended", () => undefined, signIn, 0],
   ["doesn't open the camera after a sign-out", () => markAppTransition('logout'), tabs, 0],
 ])('%s', (_, meanwhile, state, times) => {
   setAppLocked(true);

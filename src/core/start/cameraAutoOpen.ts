@@ -1,4 +1,5 @@
 import { isAppLockedNow, onUnlock } from '@/core/lock/appLockState';
+import { SIGN_IN_SCREENS } from '@/core/navigation/routeParams';
 import {
   cancelCameraOpenTimer,
   isAppTransitionActive,
@@ -38,11 +39,13 @@ interface NavigationState {
   routes: { name: string; state?: NavigationState }[];
 }
 
-/** Tells whether the camera is the visible screen, also in a nested navigator. */
-export function isOnCameraRoute(state: NavigationState | undefined): boolean {
+/** Tells whether one of these is the visible screen, also in a nested navigator. */
+function isOn(names: readonly string[], state: NavigationState | undefined): boolean {
   const route = state?.routes[state.index ?? state.routes.length - 1];
-  return route !== undefined && (route.name === 'camera' || isOnCameraRoute(route.state));
+  return route !== undefined && (names.includes(route.name) || isOn(names, route.state));
 }
+
+export const isOnCameraRoute = (state: NavigationState | undefined): boolean => isOn(['camera'], state);
 
 /**
  * Opens the camera after a short delay, in which a sign-out can still cancel it, or as soon as the app is
@@ -54,7 +57,8 @@ export function tryAutoOpenCamera(open: () => void, readNavigation: () => Naviga
   const openNow = () => {
     if (!isWaiting) return;
     isWaiting = false;
-    if (isAppTransitionActive() || isOnCameraRoute(readNavigation())) return;
+    // The session may have ended during the delay. Photos taken then would belong to its user.
+    if (isAppTransitionActive() || isOn(['camera', ...SIGN_IN_SCREENS], readNavigation())) return;
     try {
       open();
     } catch (error) {
