@@ -554,6 +554,15 @@ describe('a draft', () => {
     expect(fields.current()).toMatchObject({ phone: '13800138000', content: '先写的' });
   });
 
+  it('from a forged backup brings no private file of the app into the form', async () => {
+    const more = { sitePhotos: ['file:///documents/SQLite/app.db'] };
+    const draft_form = JSON.stringify({ more, baseline: more, suggested: ['sitePhotos'] });
+    await saveDraftCustomer({ shop_sign_name: '茶馆', draft_form });
+    const { fields } = await edit((await only()).id);
+    fields.change({ status: '有意向' });
+    expect(fields.current().sitePhotos).toEqual([]);
+  });
+
   it('keeps its position when the address is completed, but not when it is replaced', async () => {
     const place = { latitude: 39.4, longitude: 76.1, address: '疏勒县人民路5号' };
     const first = openFormForTests();

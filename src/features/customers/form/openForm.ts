@@ -134,6 +134,8 @@ function contentsFromDraft(draft: Customer, now: FormChanges, edited: EditedCust
     ...stored,
     ...saved.more,
     ...(isFound && { latitude, longitude, reach: null, formerAddress: null }),
+    // Never from `saved`: in a forged backup, it could name the app's private files, which would be uploaded.
+    sitePhotos: stored.sitePhotos ?? [],
     bills: draft.draft_bills ?? [],
     contracts: draft.draft_contracts ?? [],
   };
@@ -141,7 +143,9 @@ function contentsFromDraft(draft: Customer, now: FormChanges, edited: EditedCust
   // own record is the draft.
   const unknown = edited.isNew || draft.draft_of ? newCustomerForm() : {};
   const { origin = {}, baseline = unknown } = saved;
-  const suggested = Object.fromEntries((saved.suggested ?? []).map((name) => [name, own[name]]));
+  const suggested: FormChanges = Object.fromEntries((saved.suggested ?? []).map((name) => [name, own[name]]));
+  // Removing a suggestion brings back the baseline, which is from `saved`.
+  for (const list of LIST_FIELDS) delete suggested[list];
   const fields = new FormFields({ ...own, ...baseline });
   // The later change wins, so that a draft doesn't undo a corrected number or a newer signature.
   const isOlder = saved.baseline && edited.changedAt >= timeOf(draft.lastSavedAt);
