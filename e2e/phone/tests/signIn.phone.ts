@@ -68,6 +68,9 @@ test('signing out announces pending uploads, which continue after the next sign-
   await phone.sees(line);
   await phone.press('确认退出');
   await phone.sees('请按住滑块拖动到最右侧验证');
+  // A link from another app.
+  await phone.open('/customer');
+  await phone.seesNo('昆仑饭店');
   company.faults.clear();
   phone.network.set(true);
   await phone.start();
