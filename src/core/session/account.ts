@@ -1,7 +1,7 @@
 import { type JsonEntry, UnreadableEntryError } from '@/core/storage/jsonEntry';
 
 import { getAppMode } from './connectionMode';
-import { getNetUser, lastSignedOutUser } from './netToken';
+import { getNetUser, lastKnownUser } from './netToken';
 import { userPhone } from './signedIn';
 
 /**
@@ -21,7 +21,7 @@ export const OFFLINE = 'offline';
  */
 export async function currentAccount(): Promise<string> {
   if ((await getAppMode()) === 'offline') return OFFLINE;
-  const user = (await getNetUser()) ?? lastSignedOutUser();
+  const user = (await getNetUser()) ?? lastKnownUser();
   return String(user?.id ?? user?.phone ?? (await userPhone.readStrict()));
 }
 

@@ -47,10 +47,10 @@ export interface NetUser {
 let lastUser: NetUser | null = null;
 
 /**
- * Returns the user whose session ended last. Their phone number, which stays stored, may not identify them:
- * some backends use other ids.
+ * Returns the user who was signed in last, for when the session has ended or Android's secure store fails for a
+ * moment. Their phone number, which stays stored, may not identify them: some backends use other ids.
  */
-export const lastSignedOutUser = (): NetUser | null => lastUser;
+export const lastKnownUser = (): NetUser | null => lastUser;
 
 let sessionsEnded = 0;
 
@@ -76,7 +76,10 @@ export function saveNetSession(
   return inTurn(SESSION, async () => {
     if (hasEnded()) return false;
     // The user first: pending saves of the previous user must never be sent with the new token.
-    if (user) await secureSet(NetSession.user, JSON.stringify(user));
+    if (user) {
+      lastUser = user;
+      await secureSet(NetSession.user, JSON.stringify(user));
+    }
     await secureSet(NetSession.accessToken, accessToken);
     if (refreshToken) await secureSet(NetSession.refreshToken, refreshToken);
     return true;
@@ -94,7 +97,9 @@ export const isNetSessionActive = async (): Promise<boolean> =>
 
 export async function getNetUser(): Promise<NetUser | null> {
   try {
-    return JSON.parse((await secureGet(NetSession.user)) ?? 'null') as NetUser | null;
+    const user = JSON.parse((await secureGet(NetSession.user)) ?? 'null') as NetUser | null;
+    lastUser = user ?? lastUser;
+    return user;
   } catch {
     return null;
   }
@@ -121,7 +126,7 @@ export function clearSessionRemains(): Promise<void> {
 }
 
 async function removeEntries(): Promise<void> {
-  lastUser = (await getNetUser()) ?? lastUser;
+  await getNetUser();
   const { expiry, ...secrets } = NetSession;
   for (const key of Object.values(secrets)) await secureRemove(key);
   await keyValue.remove(expiry);
