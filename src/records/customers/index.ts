@@ -49,7 +49,7 @@ export {
   type SitePhotoChange,
   withPhotoChange,
 } from './onBackend/waiting';
-export { patchLocalCustomers } from './onPhone/customers';
+export { patchCustomersOnPhone } from './onPhone/customers';
 export { customerIdsOfRows, findSameNewDraft, opensOnlyInForm, saveDraftCustomer } from './onPhone/drafts';
 export {
   clearCustomerDraft,

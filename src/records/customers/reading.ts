@@ -91,7 +91,7 @@ async function listed(
  * customers that are still to be created on the backend.
  *
  * `isWhole` is false while the backend hasn't answered: the list then has the cached customers with the user's
- * changes. `isOwn` is true if none are cached, as after a start. Fails if there is nothing to show. With
+ * changes. `isOnlyUnsent` is true if none are cached, as after a start. Fails if there is nothing to show. With
  * `waits`, waits for the answer however long it takes; that is the default with `counts`.
  *
  * The backend's customers have no `last_visit_at`, which is known only from their visits.
@@ -99,7 +99,7 @@ async function listed(
 export async function readCustomerList(
   filters?: NetCustomerFilters,
   { counts = false, waits = counts, ...wanted }: Wanted & { counts?: boolean; waits?: boolean } = {},
-): Promise<{ customers: Customer[]; isWhole: boolean; isOwn?: boolean }> {
+): Promise<{ customers: Customer[]; isWhole: boolean; isOnlyUnsent?: boolean }> {
   // If the storage fails, not even the edition can be read. The list is empty then.
   if ((await getAppModeOr('offline')) === 'offline')
     return { customers: customersAmong(await listOnPhone(), wanted), isWhole: true };
@@ -110,8 +110,8 @@ export async function readCustomerList(
     () => cachedCustomers(filters, counts, wanted),
     { waits },
   );
-  const isOwn = !isAnswered && !allCachedCustomers(filters);
-  return { customers: await listed(value, before, wanted), isWhole: isAnswered, isOwn };
+  const isOnlyUnsent = !isAnswered && !allCachedCustomers(filters);
+  return { customers: await listed(value, before, wanted), isWhole: isAnswered, isOnlyUnsent };
 }
 
 /** Reads the customers for display. Callers may modify the records; that doesn't change what is stored. */

@@ -44,7 +44,10 @@ interface VisitedCustomer extends SaveOutcome {
   visits: PromiseSettledResult<string>[];
 }
 
-type SaveOptions = Pick<CustomerSaveRequest, 'name' | 'newId' | 'parts' | 'duplicateChecks' | 'isCorrection'>;
+type SaveOptions = Pick<
+  CustomerSaveRequest,
+  'name' | 'newId' | 'parts' | 'duplicateChecks' | 'reportsRefusal'
+>;
 
 /**
  * Creates a customer, or changes the one with this id, and then adds the visits. If the customer can't be
@@ -68,7 +71,7 @@ export async function saveVisitedCustomer(
     if (original) await dropDraft(id!, saved.customer);
     return { ...saved, ...done };
   }
-  const result = await sendWithVisits({ id, fields, visits, isCorrection: true, ...options });
+  const result = await sendWithVisits({ id, fields, visits, reportsRefusal: true, ...options });
   if (result.isWithdrawn) return null;
   const { customer, visitIds, isWaiting, failures } = result;
   const visitResult = (visitId: string): PromiseSettledResult<string> => {

@@ -19,7 +19,7 @@ import {
   submitCustomerSave,
   submitCustomerSaves,
 } from './onBackend/saving';
-import { addOnPhone, patchLocalCustomers, removeOnPhone, removeRows } from './onPhone/customers';
+import { addOnPhone, patchCustomersOnPhone, removeOnPhone, removeRows } from './onPhone/customers';
 import { isLocalOnlyId, isUnsentId } from './onPhone/origin';
 import { readLocalCustomersRaw } from './onPhone/storedList';
 import { removeVisitListsOf } from './onPhone/visitStores';
@@ -47,8 +47,8 @@ export async function addLocalCustomers(customers: readonly CustomerFields[]): P
  */
 export async function updateLocalCustomer(id: string, changes: CustomerFields): Promise<Customer | null> {
   if ((await getAppMode()) === 'offline')
-    return (await patchLocalCustomers(new Map([[id, changes]])))[0] ?? null;
-  return (await saveInNetwork({ id, fields: changes, isCorrection: true })).customer;
+    return (await patchCustomersOnPhone(new Map([[id, changes]])))[0] ?? null;
+  return (await saveInNetwork({ id, fields: changes, reportsRefusal: true })).customer;
 }
 
 /**
@@ -60,7 +60,7 @@ export async function patchCustomerFields(
   changes: CustomerFields,
 ): Promise<Customer | null | undefined> {
   if (!isLocalOnlyId(id)) return updateLocalCustomer(id, changes);
-  const [patched] = await patchLocalCustomers(new Map([[id, changes]]));
+  const [patched] = await patchCustomersOnPhone(new Map([[id, changes]]));
   return patched;
 }
 
@@ -74,7 +74,7 @@ export async function placeLocalCustomer(
 ): Promise<void> {
   await recordIdsRead();
   const id = presentId(given);
-  if ((await getAppMode()) === 'offline') await patchLocalCustomers(new Map([[id, position]]));
+  if ((await getAppMode()) === 'offline') await patchCustomersOnPhone(new Map([[id, position]]));
   else if (!isUnsentId(id)) await updateWithoutQueue(id, position);
 }
 

@@ -12,7 +12,7 @@ import {
   deleteFuelDriver,
   deleteFuelRecord,
   getAllChangeHistory,
-  getDeletedRecords,
+  getDeletedFuelRecords,
   getFuelDrivers,
   getFuelRecords,
   getFuelSettings,
@@ -118,10 +118,10 @@ describe('on the phone', () => {
     sqliteFaults.fail = (sql) => sql.startsWith('DELETE');
     await expect(deleteFuelRecord(id)).rejects.toThrow();
     sqliteFaults.fail = null;
-    expect(await getDeletedRecords()).toEqual([]);
+    expect(await getDeletedFuelRecords()).toEqual([]);
     await deleteFuelRecord(id, '李娜');
     await deleteFuelRecord('unknown');
-    const deleted = await getDeletedRecords();
+    const deleted = await getDeletedFuelRecords();
     expect(deleted).toMatchObject([
       {
         id,
@@ -132,7 +132,7 @@ describe('on the phone', () => {
       },
     ]);
     await saveDeletedFuelRecords([...deleted, { id: 'b', deleted_at: '2026-01-01', deleted_by: '我' }]);
-    expect(await getDeletedRecords()).toEqual([
+    expect(await getDeletedFuelRecords()).toEqual([
       ...deleted,
       { id: 'b', deleted_at: '2026-01-01', deleted_by: '管理员' },
     ]);

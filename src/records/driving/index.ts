@@ -25,6 +25,7 @@ export * from './fuelTypes';
 export {
   clearDeletedOnPhone,
   getDeletedFuelRecords,
+  /** Another name for it. Offered to features; none uses it. */
   getDeletedFuelRecords as getDeletedRecords,
   saveDeletedFuelRecords,
 } from './store/deleted';

@@ -9,7 +9,7 @@ import {
   isLocalOnlyId,
   isUnsentId,
   moveLocalVisits,
-  patchLocalCustomers,
+  patchCustomersOnPhone,
   pendingCustomers,
   readAllCustomers,
   SITE_PHOTOS_PART,
@@ -112,7 +112,7 @@ async function merge(kept: Customer, dropped: Customer, overrides: CustomerField
   const changes = { ...gained, ...(await mergePhotos(kept, dropped, isOnPhone(kept))) };
   const withArrangedTime = changes.follow_up_date ? await moveArrangedTime(dropped, kept.id) : undefined;
   if (isOnPhone(kept)) {
-    await patchLocalCustomers(new Map([[kept.id, changes]]), withArrangedTime);
+    await patchCustomersOnPhone(new Map([[kept.id, changes]]), withArrangedTime);
   } else if (Object.keys(changes).length > 0) {
     // Sent now rather than queued: the other customer is deleted next, and its values must have arrived by
     // then.

@@ -129,7 +129,7 @@ async function dropKept(customerId: string, removed: readonly string[]): Promise
 }
 
 /** Uploads a picture and returns its path on the backend. */
-export const uploadImage = (address: string, signal?: AbortSignal): Promise<string> =>
+export const uploadPhoto = (address: string, signal?: AbortSignal): Promise<string> =>
   withSmallFile(address, async ({ uri, mime }) => {
     const part = { uri, field: 'file', fileName: 'photo.jpg', type: mime, signal };
     const answer = await postFile('/api/v1/upload/image', part);
@@ -210,6 +210,6 @@ async function storedPicture(address: string): Promise<string> {
 }
 
 async function uploadedImage(address: string): Promise<string> {
-  if (presentId(address) === address) await keepIds([[address, await uploadImage(address)]]);
+  if (presentId(address) === address) await keepIds([[address, await uploadPhoto(address)]]);
   return presentId(address);
 }

@@ -33,7 +33,7 @@ async function changePhotos(
     if (part) await kindOf(part).onPhone!(customerId, part);
   } else {
     const saved = await saveVisitedCustomer(customerId, fields, [], {
-      isCorrection: false,
+      reportsRefusal: false,
       parts: part ? [part] : [],
     });
     const failure = saved?.failures[0];

@@ -6,7 +6,7 @@ import { pendingCustomers, readLocalCustomersRaw, submitCustomerSave } from '@/r
 import { type Part, presentId, registerPart } from '@/records/queue';
 
 import { listNetPhotos, type NetPhoto, PHOTO_LIST, postPhoto } from './onBackend';
-import { findOnPhone, patchOnPhone, readPhotosOfEdition } from './onPhone';
+import { findOnPhone, patchOnPhone, readPhotoRecordsOnPhone } from './onPhone';
 import { boundNameOf, type PhotoRecord } from './record';
 import { inPhotoTurn } from './uploads';
 import { isOwnPhoto } from './whose';
@@ -53,7 +53,7 @@ export async function withWaitingBindings(records: readonly PhotoRecord[]): Prom
 export async function bindingsOfDraft(draftId: string, customer: CustomerFields): Promise<Part[]> {
   const answered = lastAnswer<NetPhoto[]>(PHOTO_LIST) ?? [];
   const customers = new Map<string, unknown>([
-    ...(await readPhotosOfEdition()).map(({ id, boundCustomerId }) => [id, boundCustomerId] as const),
+    ...(await readPhotoRecordsOnPhone()).map(({ id, boundCustomerId }) => [id, boundCustomerId] as const),
     ...answered.map(({ id, customerId }) => [id, customerId] as const),
     ...(await waitingBindings()).map(({ photoId, customerId }) => [photoId, customerId] as const),
   ]);

@@ -11,7 +11,7 @@ import { bindCustomerToPhoto, bindingsOfDraft, withWaitingBindings } from './bin
 import { photosBeingDeleted } from './deleting';
 import { isCameraUploadOn } from './modes';
 import { listNetPhotos, MOST_PHOTOS, type NetPhoto, PHOTO_LIST, withPhotosOfBackend } from './onBackend';
-import { addOnPhone, readPhotosOfEdition, readWaitingOfOthers } from './onPhone';
+import { addOnPhone, readPhotoRecordsOnPhone, readWaitingOfOthers } from './onPhone';
 import { boundNameOf, byCaptureTime, type PhotoRecord } from './record';
 import { whoseTest } from './whose';
 
@@ -39,7 +39,7 @@ export {
 } from './modes';
 export {
   getLocalPhotoRecordsOnly,
-  readPhotosOfEdition as readPhotoRecordsOnPhone,
+  readPhotoRecordsOnPhone,
   removeOfflinePhotoRecords,
   savePhotoRecords,
   changePhotoRecords,
@@ -56,7 +56,7 @@ export {
 } from './record';
 export { isOwnPhoto, ownerFields } from './whose';
 export { MOST_PHOTOS } from './onBackend';
-export { uploadImage as uploadPhoto } from '@/records/files/photoParts';
+export { uploadPhoto } from '@/records/files/photoParts';
 export {
   countPhotosToUpload,
   onPhotosSent,
@@ -92,7 +92,7 @@ async function joined(
 
 /** Throws when the phone's or the backend's photos can't be read. */
 export async function readPhotoListing(): Promise<PhotoListing> {
-  const onPhone = await readPhotosOfEdition();
+  const onPhone = await readPhotoRecordsOnPhone();
   if ((await getAppMode()) === 'offline') return { records: onPhone, isCut: false };
   const answered = await listNetPhotos();
   return { records: await joined(onPhone, answered), isCut: answered.length >= MOST_PHOTOS };
@@ -111,7 +111,7 @@ const emptyWithNote = (error: unknown): PhotoRecord[] => {
  * own photos and the backend's last known ones. Throws when there are neither.
  */
 export async function readPhotoList(): Promise<PhotoListing & { isWhole: boolean }> {
-  const onPhone = await readPhotosOfEdition().catch(emptyWithNote);
+  const onPhone = await readPhotoRecordsOnPhone().catch(emptyWithNote);
   if ((await getAppMode()) === 'offline') return { records: onPhone, isWhole: true, isCut: false };
   const otherwise = () => (onPhone.length > 0 ? [] : null);
   const [{ value, isAnswered }] = await Promise.all([

@@ -20,8 +20,8 @@ export const getLocalPhotoRecordsOnly = (): Promise<PhotoRecord[]> =>
 /** Throws when the list can't be read. */
 export const readOnPhone = stored.readStrict;
 
-/** Leaves out photos of the other edition. */
-export async function readPhotosOfEdition(): Promise<PhotoRecord[]> {
+/** Like `readOnPhone`, but leaves out photos of the other edition. */
+export async function readPhotoRecordsOnPhone(): Promise<PhotoRecord[]> {
   const whose = await whoseTest();
   return (await readOnPhone()).filter((record) => whose(record) !== 'elsewhere');
 }

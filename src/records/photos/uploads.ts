@@ -2,7 +2,7 @@ import { inTurn, sharedRun } from '@/core/lib/async';
 import { messageOf } from '@/core/lib/errors';
 import { getAppMode } from '@/core/session/connectionMode';
 import { isNetLoggedIn } from '@/core/session/netToken';
-import { uploadImage } from '@/records/files/photoParts';
+import { uploadPhoto } from '@/records/files/photoParts';
 
 import { arePhotosUploaded } from './modes';
 import { detailsOf, listNetPhotos, type NetPhoto, postPhoto, withPhotosOfBackend } from './onBackend';
@@ -12,7 +12,7 @@ import { isOwnPhoto, whoseTest } from './whose';
 
 async function send(uri: string) {
   try {
-    return { remoteUri: await uploadImage(uri), uploaded: true, uploadError: undefined };
+    return { remoteUri: await uploadPhoto(uri), uploaded: true, uploadError: undefined };
   } catch (error) {
     console.warn('[photoStorage] 照片上传失败:', error);
     return { uploaded: false, uploadError: messageOf(error) };

@@ -119,7 +119,7 @@ export function withKnownValues(save: Save, waiting: readonly Save[]): Save {
   const view = ofRecord.findLast((other) => other.view)?.view;
   const changes = ofRecord.filter(({ refused }) => refused === undefined).flatMap(({ parts }) => parts);
   // Refused changes don't count: the user was told the colleague's value, and may replace it.
-  const hidden = Object.fromEntries(
+  const valuesBefore = Object.fromEntries(
     changes.flatMap(({ kind, data, before = {} }) =>
       Object.keys(kindOf({ kind }).comparison?.backendValues(data) ?? {})
         .filter((name) => name in before)
@@ -130,7 +130,7 @@ export function withKnownValues(save: Save, waiting: readonly Save[]): Save {
     const { comparison } = kindOf(part);
     const record = comparison?.known(id) ?? view;
     if (!comparison || !record || part.before) return part;
-    const values = { ...comparison.backendValues(record as Body), ...hidden };
+    const values = { ...comparison.backendValues(record as Body), ...valuesBefore };
     const names = Object.keys(comparison.backendValues(part.data));
     return { ...part, before: Object.fromEntries(names.map((name) => [name, values[name] ?? null])) };
   });

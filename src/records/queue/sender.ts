@@ -73,10 +73,10 @@ function nextStep(
 class SomebodyElseError extends Error {}
 
 /**
- * `later`: the record has to wait for the next run. `silent`: requests for other records wouldn't be answered
- * either.
+ * `later`: the record has to wait for the next run. `stop`: all records have to, since the backend doesn't
+ * answer or somebody else has signed in.
  */
-type End = 'done' | 'staysHere' | 'later' | 'silent';
+type End = 'done' | 'staysHere' | 'later' | 'stop';
 
 async function sendPart(store: SaveStore, save: Save, part: Part, account: string): Promise<End> {
   const check = async () => {
@@ -111,7 +111,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     const form = openForms.get(save.key);
     if (form) form.error = error;
     // The refusal may be meant for a colleague who has signed in since, and who has no access to this customer.
-    if (error instanceof SomebodyElseError || (await currentAccount()) !== account) return 'silent';
+    if (error instanceof SomebodyElseError || (await currentAccount()) !== account) return 'stop';
     if (error instanceof StaysHereError) return 'staysHere';
     if (isRefusal(error) || (error instanceof SealedTextError && error.isFinal)) {
       await refuse(store, save, part, error);
@@ -120,7 +120,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     await store
       .rewrite(save.key, (present) => ({ ...present, tries: present.tries + 1 }))
       .catch(() => undefined);
-    return isUnanswered(error) ? 'silent' : 'later';
+    return isUnanswered(error) ? 'stop' : 'later';
   }
 }
 
@@ -210,13 +210,13 @@ export async function sendRecords(
   atOnce = 1,
 ): Promise<void> {
   const skipped = new Set<string>();
-  let isSilent = false;
+  let isStopped = false;
   for (const areFiles of [false, true]) {
     await mapInPool(records, atOnce, async ({ store, id }) => {
-      if (isSilent || skipped.has(id)) return;
+      if (isStopped || skipped.has(id)) return;
       const end = await sendRecord(store, id, account, areFiles);
       if (end !== 'done') skipped.add(id);
-      if (end === 'silent') isSilent = true;
+      if (end === 'stop') isStopped = true;
     });
     await followNewIds();
   }

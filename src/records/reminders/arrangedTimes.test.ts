@@ -9,7 +9,7 @@ import {
   addLocalCustomer,
   addLocalVisit,
   getLocalCustomer,
-  patchLocalCustomers,
+  patchCustomersOnPhone,
   updateLocalCustomer,
 } from '@/records/customers';
 import { flushPendingCustomerOps } from '@/records/customers/onBackend/pendingQueue';
@@ -59,7 +59,7 @@ it.each(['offline', 'network'])(
       expect(before > 0).toBe(isKnown);
       const withArrangedTime = await moveArrangedTime((await getLocalCustomer(id))!, kept);
       if (edition === 'network') await updateLocalCustomer(kept, planned());
-      else await patchLocalCustomers(new Map([[kept, planned()]]), withArrangedTime);
+      else await patchCustomersOnPhone(new Map([[kept, planned()]]), withArrangedTime);
       expect(await arrangedAt(kept)).toBe(before);
     }
   },

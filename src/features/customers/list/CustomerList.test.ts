@@ -411,12 +411,12 @@ describe('with the backend', () => {
     await addLocalCustomer({ shop_sign_name: '离线新建' });
     await list.refresh('pull');
     expect(list.current().total).toBe(total + 1);
-    expect(list.current()).toMatchObject({ isWhole: false, isOwn: false });
+    expect(list.current()).toMatchObject({ isWhole: false, isOnlyUnsent: false });
     await list.search('离线');
     expect(new Set(names(list))).toEqual(new Set(['离线改名', '离线新建']));
     // After a restart only unsent changes are known, and the list says so.
     resetMemoryCaches();
-    expect((await opened()).current()).toMatchObject({ isWhole: false, isOwn: true, total: 2 });
+    expect((await opened()).current()).toMatchObject({ isWhole: false, isOnlyUnsent: true, total: 2 });
   });
 
   it('reports a failed first load; later failures show the cached list, also filtered', async () => {

@@ -61,7 +61,7 @@ interface CustomerListState {
   /** False while the backend hasn't answered, so that the rows are only those known on this phone. */
   isWhole: boolean;
   /** The rows are only changes that wait on this phone; nothing from the backend is cached. */
-  isOwn: boolean;
+  isOnlyUnsent: boolean;
   /** Visits are still being read: rows may lack theirs, and filters by visits may find more customers later. */
   isReadingVisits: boolean;
   hasFailed: boolean;
@@ -101,7 +101,7 @@ export class CustomerList extends Watched<CustomerListState> {
       isSearching: false,
       isLoaded: false,
       isWhole: true,
-      isOwn: false,
+      isOnlyUnsent: false,
       isReadingVisits: false,
       hasFailed: false,
       isFromStatistics: false,
@@ -339,7 +339,7 @@ export class CustomerList extends Watched<CustomerListState> {
   private present(
     matching: readonly Customer[],
     customers: readonly Customer[],
-    { decrypt, areVisitsKnownOf, remainingVisits, isWhole, isOwn = false }: ListedCustomers,
+    { decrypt, areVisitsKnownOf, remainingVisits, isWhole, isOnlyUnsent = false }: ListedCustomers,
     {
       rowsVersion,
       ...state
@@ -362,7 +362,7 @@ export class CustomerList extends Watched<CustomerListState> {
       rowsVersion: isSame ? before : rowsVersion,
       isLoaded: true,
       isWhole,
-      isOwn,
+      isOnlyUnsent,
       isReadingVisits: remainingVisits !== undefined,
       hasFailed: false,
     });

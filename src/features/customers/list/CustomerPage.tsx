@@ -68,9 +68,8 @@ export function CustomerPage() {
   const { showWarning } = useAlert();
   const [list] = useState(() => new CustomerList(place === OVER_TABS));
   const state = useWatched(list);
-  const { filter, rows, total, page, pages, rowsVersion, loading, isSearching, isLoaded, isWhole, isOwn } =
-    state;
-  const { isReadingVisits } = state;
+  const { filter, rows, total, page, pages, rowsVersion, loading, isSearching, isLoaded } = state;
+  const { isWhole, isOnlyUnsent, isReadingVisits } = state;
   const { shown } = useWatched(list.people);
   const drawnRows = useGradualRows(rows, rowsVersion, () => Boolean(scrolled.get(place)));
   const [isMoreOpen, setMoreOpen] = useState(false);
@@ -217,7 +216,7 @@ export function CustomerPage() {
               </View>
               {!isWhole && (
                 <StaleDataBanner
-                  text={isOwn ? '未能读取全部客户，仅显示本机记录' : undefined}
+                  text={isOnlyUnsent ? '未能读取全部客户，仅显示本机记录' : undefined}
                   onRetry={handleRefresh}
                   busy={loading === 'pull'}
                 />

@@ -34,7 +34,7 @@ export interface ListedCustomers {
   /** False when the backend hasn't answered, so that its customers are cached or missing. */
   isWhole: boolean;
   /** Nothing from the backend is cached either: there are only changes that wait on this phone. */
-  isOwn?: boolean;
+  isOnlyUnsent?: boolean;
   /** Key of the filters that the backend has applied; empty for none. */
   backendFilterKey: string;
   loadedAt: number;
@@ -98,7 +98,7 @@ export async function loadCustomers(
   const epoch = netListCacheEpoch();
   const loadedAt = Date.now();
   const reading = readVisitsForLists();
-  const [{ customers: answered, isWhole, isOwn }, legacy, creator] = await Promise.all([
+  const [{ customers: answered, isWhole, isOnlyUnsent }, legacy, creator] = await Promise.all([
     readCustomerList(filters ?? undefined, { ...options, unfinishedChanges: true }),
     getOfflineCustomers(),
     readDisplayName(),
@@ -111,7 +111,7 @@ export async function loadCustomers(
     areVisitsKnownOf: areKnownOf,
     remainingVisits: rest,
     isWhole: isWhole && (hasAllVisits || rest !== undefined),
-    isOwn,
+    isOnlyUnsent,
     backendFilterKey: keyOf(filters),
     loadedAt,
     lifetime: !isNetwork

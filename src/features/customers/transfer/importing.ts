@@ -13,7 +13,7 @@ import {
   type ImportOwner,
   importList,
   type ListKind,
-  patchLocalCustomers,
+  patchCustomersOnPhone,
   readAllCustomers,
   readListedLines,
   rememberImportedLines,
@@ -135,7 +135,7 @@ async function storeRows(rows: readonly FileRow[], kind: ListKind): Promise<Cust
   try {
     const [customers, listed] = [await readAllCustomers(), await readListedLines()];
     const { added, completed, differing } = compareWithKnown(rows, customers, kind, listed);
-    if (completed.size > 0) await patchLocalCustomers(completed);
+    if (completed.size > 0) await patchCustomersOnPhone(completed);
     if (added.length > 0) await addLocalCustomers(added.map(({ row }) => row));
     await rememberImportedLines(
       rows.map(({ row }) => row),

@@ -7,7 +7,7 @@ import { dayOf, timeOf } from '@/records/base/times';
 import {
   type DeletedFuelRecord,
   type FuelRecord,
-  getDeletedRecords,
+  getDeletedFuelRecords,
   readNetHistory,
   type TripChange,
 } from '@/records/driving';
@@ -156,7 +156,7 @@ export async function loadHistory(): Promise<History> {
   const [names, { log, isWhole }, deleted, onBackend] = await Promise.all([
     loadUserMapping(isNetwork),
     readShownLog({ withChanges: true }),
-    getDeletedRecords(),
+    getDeletedFuelRecords(),
     isNetwork ? answerOrLast('fuel trip changes', readNetHistory, { otherwise: () => NO_CHANGES }) : null,
   ]);
   const rank = ({ changed_at }: FuelHistoryItem) =>

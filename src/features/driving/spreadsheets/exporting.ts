@@ -15,7 +15,7 @@ import {
   findFuelSettings,
   type FuelRecord,
   type FuelSettings,
-  getDeletedRecords,
+  getDeletedFuelRecords,
   readFuelRecords,
   round,
   toNumber,
@@ -138,7 +138,7 @@ export async function handleExport(period: Period, known: Partial<FuelSettings> 
     const days = exportWindow(period);
     const isExported = (trip: Partial<FuelRecord>) => !days || isInWindow(dayOf(tripDay(trip)), days);
     const trips = (await readFuelRecords()).filter(isExported);
-    const deleted = (await getDeletedRecords()).filter(isExported);
+    const deleted = (await getDeletedFuelRecords()).filter(isExported);
     const rate = settings.highway_rate ?? DEFAULT_FUEL_SETTINGS.highway_rate;
     const content = await writeSpreadsheet(sheetsOf(trips, deleted, rate, days));
 

@@ -54,7 +54,7 @@ export interface LeadListState {
   /** False when the backend hasn't answered the last load: the leads are then cached ones. */
   isWhole: boolean;
   /** True if nothing was cached either: these are then only new leads that wait for upload. */
-  isOwn: boolean;
+  isOnlyUnsent: boolean;
 }
 
 const backendFilterOf = ({ status, entry }: LeadFilter) => ({ status, entryStatus: entry });
@@ -97,7 +97,7 @@ export class LeadList extends Watched<LeadListState> {
       isLoading: true,
       isRefreshing: false,
       isWhole: true,
-      isOwn: false,
+      isOnlyUnsent: false,
     });
   }
 
@@ -183,10 +183,10 @@ export class LeadList extends Watched<LeadListState> {
       if (!isNewest()) return;
       const leads = this.running.applyTo(answer.leads);
       const people = this.people.current().shown;
-      const { isWhole, isOwn = false } = answer;
+      const { isWhole, isOnlyUnsent = false } = answer;
       this.loadedAt = Date.now();
       // The previous summary stays until the new one is read: without any, the follow-up filter does nothing.
-      this.showLeads(leads, { people, isWhole, isOwn, isLoading: false });
+      this.showLeads(leads, { people, isWhole, isOnlyUnsent, isLoading: false });
       const areAll = isWhole && !(isNetwork && (wanted.status || wanted.entryStatus));
       this.migrating = this.migrating.then(() => this.migrate(leads, areAll));
       void this.rebuildSummary(isNetwork ? leads : []);

@@ -177,7 +177,7 @@ export function OutcallListPage() {
               )}
               {!state.isWhole && !isUnknown && (
                 <StaleDataBanner
-                  text={state.isOwn ? '未能读取全部线索，仅显示本机记录' : undefined}
+                  text={state.isOnlyUnsent ? '未能读取全部线索，仅显示本机记录' : undefined}
                   onRetry={list.refresh}
                   busy={state.isRefreshing}
                 />

@@ -74,10 +74,10 @@ function traitsOf(fields: CustomerFields) {
 type Traits = ReturnType<typeof traitsOf>;
 
 /**
- * How a line's value compares with the customer's. `more`: the customer has none, or a less exact one.
+ * How a line's value compares with the customer's. `adds`: the customer has none, or a less exact one.
  * `missing`: the line has none, or only the county.
  */
-type Answer = 'same' | 'other' | 'more' | 'missing';
+type Answer = 'same' | 'other' | 'adds' | 'missing';
 
 /** `alike`: one name has the place in front of it, or one is the shop's and the other the company's. */
 type NameAnswer = 'same' | 'other' | 'alike';
@@ -106,7 +106,7 @@ function compareNames(customer: Traits, line: Traits): NameAnswer {
 
 function compareNumbers(customer: readonly string[], line: readonly string[]): Answer {
   if (line.length === 0) return 'missing';
-  if (customer.length === 0) return 'more';
+  if (customer.length === 0) return 'adds';
   // Lists leave out the area code of a number.
   const isCommon = customer.some((one) => line.some((other) => one.endsWith(other) || other.endsWith(one)));
   return isCommon ? 'same' : 'other';
@@ -127,7 +127,7 @@ function compareAddresses({ place: customer }: Traits, { place: line }: Traits):
   }
   // Many customers share an address like "泽普县", "依玛乡4村" or "45团315国道旁".
   if (!isLessExact(customer, line) && !isLessExact(line, customer)) return 'other';
-  return line.door ? 'more' : 'missing';
+  return line.door ? 'adds' : 'missing';
 }
 
 const likeness = (customer: Traits, line: Traits) => ({

@@ -46,10 +46,10 @@ export interface CustomerSaveRequest {
   /** Set if the form is for a visit. If the backend refuses the visit, the whole save counts as refused. */
   isVisitFirst?: boolean;
   /**
-   * Set if this comes from the customer's own form. It stays open if the customer is refused, and then saves
-   * everything again.
+   * If the backend has refused a new customer before: whether this save fails when it does so again. The
+   * customer's form then stays open, and saves everything again.
    */
-  isCorrection?: boolean;
+  reportsRefusal?: boolean;
   /** The id for a new customer. It is the same each time a form is saved. */
   newId?: string;
   /** The id of the draft that is completed by this save. */
@@ -171,13 +171,13 @@ async function resendWithChanges(refused: Save, request: CustomerSaveRequest): P
     return { ...before, name: next.name, view: next.view, parts };
   };
   const isChange = ({ kind }: Part) => kind === CHANGE_PART;
-  const options = { behind: save, reportsRefusal: request.isCorrection === true };
+  const options = { behind: save, reportsRefusal: request.reportsRefusal === true };
   const result = await sendAgain(pendingCustomers, refused.key, changed, isChange, options).catch(
     async (refusal: unknown) => {
       // The form is still open. When it is saved again, it sends the same visit again.
       const sentKeys = new Set([...visitIds, ...(request.parts ?? []).map(({ key }) => key)]);
       const isSent = ({ key, after = '' }: Part) => sentKeys.has(key) || sentKeys.has(after);
-      if (request.isCorrection) await pendingCustomers.changeParts((part) => (isSent(part) ? [] : part));
+      if (request.reportsRefusal) await pendingCustomers.changeParts((part) => (isSent(part) ? [] : part));
       throw refusal;
     },
   );

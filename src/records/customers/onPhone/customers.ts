@@ -47,7 +47,7 @@ export function patched(customer: Customer, patch: CustomerFields): Customer {
  * count as changed by the user now; for other changes, such as a position that was looked up, use
  * `changeLocalCustomers`. `finish` can adjust each customer in the same write.
  */
-export async function patchLocalCustomers(
+export async function patchCustomersOnPhone(
   patches: ReadonlyMap<string, CustomerFields>,
   finish = (customer: Customer): Customer => customer,
 ): Promise<Customer[]> {

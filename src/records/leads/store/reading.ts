@@ -27,7 +27,7 @@ async function listOnPhone(): Promise<Lead[] | null> {
   return null;
 }
 
-type Known = { leads: Lead[]; isWhole: boolean; isOwn?: boolean };
+type Known = { leads: Lead[]; isWhole: boolean; isOnlyUnsent?: boolean };
 
 /**
  * Returns the leads that the backend has sent before, or null when a new answer is needed. `counts` requires
@@ -44,8 +44,8 @@ async function cachedLeads(isOnMap: boolean, counts: boolean): Promise<readonly 
 /**
  * Reads leads for display. Offline, the filters are ignored; in the network edition, new leads that are still
  * waiting are always included. `isWhole` is false when the backend hasn't answered: then these are its last
- * known leads with the user's changes since. `isOwn`: it hasn't sent any yet, as after a start, so there are
- * only the user's new ones. Throws when there is nothing to show. `waits` and `counts` wait for the answer,
+ * known leads with the user's changes since. `isOnlyUnsent`: it hasn't sent any yet, as after a start, so there
+ * are only the user's new ones. Throws when there is nothing to show. `waits` and `counts` wait for the answer,
  * however long it takes.
  */
 export async function readLeadList(
@@ -64,8 +64,8 @@ export async function readLeadList(
     () => cachedLeads(Boolean(filters.map), counts),
     { waits },
   );
-  const isOwn = !isAnswered && !leadRecordCache.all();
-  return { leads: await withNewLeads(value), isWhole: isAnswered, isOwn };
+  const isOnlyUnsent = !isAnswered && !leadRecordCache.all();
+  return { leads: await withNewLeads(value), isWhole: isAnswered, isOnlyUnsent };
 }
 
 /** Returns an empty list on failure, for callers that don't report errors. */
