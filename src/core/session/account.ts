@@ -51,7 +51,8 @@ type AccountList<Item> = Pick<JsonEntry<Item[]>, 'read' | 'readStrict' | 'change
 
 /**
  * Creates a stored list shared by all accounts on the phone, each of which reads and changes only its own
- * items. Readers never see the `account` field, so backups don't carry it to another phone.
+ * items. Readers never see the `account` field, so backups don't carry it to another phone. If older versions
+ * have stored the list without accounts, its items need an `id`.
  */
 export function accountList<Item extends object>(entry: JsonEntry<Item[]>): AccountList<Item> {
   type Marked = Item & Owned;

@@ -25,7 +25,7 @@ export * from './fuelTypes';
 export {
   clearDeletedOnPhone,
   getDeletedFuelRecords,
-  /** Another name for it. Offered to features; none uses it. */
+  /** The same under another name. Offered to features; none calls it. */
   getDeletedFuelRecords as getDeletedRecords,
   saveDeletedFuelRecords,
 } from './store/deleted';

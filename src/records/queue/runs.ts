@@ -11,6 +11,7 @@ export interface Refused {
 }
 const listeners = new Set<(refused: readonly Refused[]) => void>();
 let runs = 0;
+/** What was refused since the last report. Null if nothing was accepted either. */
 let news: Refused[] | null = null;
 
 export const noteArrival = (): void => void (news ??= []);

@@ -120,6 +120,7 @@ function customerChanges(input: VisitInput): CustomerFields {
   const { customer, form, baseline } = input;
   const { status, latitude, longitude } = form;
   return {
+    // Both with the new status, since green power would otherwise count as changed along with it.
     ...changedFields(customerOfVisit(form, status), customerOfVisit(baseline, status), FIELDS_TOGETHER),
     // A draft gets the status in any case: otherwise nobody would be reminded of its next follow-up.
     ...(customer.isDraft && { status }),

@@ -10,6 +10,7 @@ export const quickChanges = (list: LeadList, lead: Lead) => ({
     const content = `设置标签: ${tag || '（清空）'}`;
     return list.optimisticPatch(lead, { follow_up_tag: serializeTags(tags) }, { type: '标签', content, tag });
   },
+  // The list shows the remark of a lead without a last note, so both are kept the same.
   note: (note: string) =>
     list.optimisticPatch(lead, { last_note: note, remark: note }, { type: '备注', content: note }),
   customerStatus: (status: string) =>

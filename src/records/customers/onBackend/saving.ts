@@ -38,7 +38,7 @@ export interface CustomerSaveRequest {
   id: string | null;
   /** The customer's name, for messages. */
   name?: string;
-  /** All fields of a new customer, otherwise only the changes. */
+  /** All fields of a new customer, even if they complete a draft; otherwise only the changes. */
   fields?: CustomerFields;
   visits?: readonly VisitFields[];
   /** Files, bindings and marks that are saved along with it. */

@@ -50,6 +50,7 @@ export interface AgendaFilter {
   status: (typeof STATUSES)[number]['value'];
 }
 
+/** Used in both editions, despite its name. */
 const DERIVED_PREFIX = 'offline_';
 const HOUR_MS = 3_600_000;
 
