@@ -12,7 +12,7 @@ const modules = {
   features:
     'root settings team backup driving statistics leads customers reminders photos maps lookup accounts',
   records:
-    'upkeep older duplicates removal people activity photos driving reminders files leads customers queue vocabulary base',
+    'upkeep older duplicates removal people activity photos driving reminders files leads forms customers queue vocabulary base',
   core: 'gallery start lock watermark guards update exchange fields location jobs navigation backend session storage lib',
   ui: 'gallery frame viewers pickers lists feedback dialogs overlay controls basics',
 };

@@ -5,6 +5,7 @@ import { Watched } from '@/core/lib/Watched';
 import { getAppMode } from '@/core/session/connectionMode';
 import { SealedTextError, withoutSealed } from '@/records/base/sealedText';
 import { isCustomerGone, newCustomerId, patchCustomerFields } from '@/records/customers';
+import { copyToCache } from '@/records/forms/fillingIn';
 import type { DuplicateCheck } from '@/records/queue';
 import type { AlertOperations } from '@/ui/dialogs/AlertProvider';
 
@@ -14,7 +15,7 @@ import { FormCustomer } from './FormCustomer';
 import { FormFields } from './FormFields';
 import { defaultsForMissing, defaultsForStatus } from './formRules';
 import { type FormParams, startOf } from './formStart';
-import { copyToCache, Interruption } from './Interruption';
+import { Interruption } from './Interruption';
 import { loadConvertSource, loadCustomerData, type OpenedCustomer } from './openForm';
 import { duplicateChecks } from './saving/duplicates';
 import { getOperator } from './saving/operator';

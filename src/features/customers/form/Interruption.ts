@@ -2,15 +2,13 @@ import { useEffect } from 'react';
 
 import { inTurn } from '@/core/lib/async';
 import { formatDateDisplay } from '@/core/lib/dateText';
-import { makeId } from '@/core/lib/ids';
 import { onAppState } from '@/platform/appState';
-import { cacheFolder, copyFile } from '@/platform/fileSystem';
 import { emptyPhotos, pendingImages } from '@/platform/imagePicker';
 import type { PickedImage } from '@/platform/imagePicker/types';
 import { changedFields, listChange } from '@/records/base/changes';
 import { dropInterrupted, keepInterrupted, readInterrupted } from '@/records/customers';
 import { keptPictures } from '@/records/files/keptFiles';
-import { showToast } from '@/ui/feedback/toast';
+import { copyToCache, sayFilledIn } from '@/records/forms/fillingIn';
 
 import { customerFileFrom } from '../pickedFiles';
 import type { FormChanges } from './customerFormState';
@@ -60,18 +58,6 @@ async function moved(
   );
   return all.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
 }
-
-/** Copies a kept file back to the cache: no record refers to it yet, so it would be deleted otherwise. */
-export async function copyToCache(file: string): Promise<string> {
-  if (!file.startsWith('file:')) return file;
-  const copy = `${cacheFolder}${makeId('file')}${/\.\w+$/.exec(file)?.[0] ?? ''}`;
-  await copyFile(file, copy);
-  return copy;
-}
-
-/** Tells the user that kept entries are back. `day` names the date they belong to. */
-export const sayFilledIn = (day = ''): void =>
-  showToast({ kind: 'info', title: '已填入上次未保存的内容', text: `${day}不需要时，返回并放弃修改即可` });
 
 interface KeepingForm<Params> {
   /** Identify the form. The second is the id of the customer, the last one that of a photo record. */

@@ -5,8 +5,8 @@ import { useWatched } from '@/core/lib/Watched';
 import { useBackButton, useOnFocus, useOnNetworkBack } from '@/core/navigation/focus';
 import { useNetBack, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { askToLeave } from '@/features/customers';
-import { useKeptInput } from '@/features/customers/views';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
+import { useKeptInput } from '@/records/forms/keptInput';
 import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {
   colors,

@@ -1,7 +1,6 @@
 import { todayKey } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { currentAccount } from '@/core/session/account';
-import type { KeptInput } from '@/features/customers';
 import { isUnanswered } from '@/records/base/requests';
 import { timeOf } from '@/records/base/times';
 import {
@@ -12,6 +11,7 @@ import {
   readFuelRecordsOf,
   updateFuelRecord,
 } from '@/records/driving';
+import type { KeptInput } from '@/records/forms/keptInput';
 import { showAlert } from '@/ui/dialogs';
 
 import { driversInView } from '../list/rows';

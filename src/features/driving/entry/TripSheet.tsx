@@ -1,6 +1,6 @@
 import { useWatched } from '@/core/lib/Watched';
-import { useKeptInput } from '@/features/customers/views';
 import { FailureBanner } from '@/records/base/answers/Unanswered';
+import { useKeptInput } from '@/records/forms/keptInput';
 import { BottomSheet, Button, hues, Text, TextField } from '@/ui';
 
 import { driversInView } from '../list/rows';

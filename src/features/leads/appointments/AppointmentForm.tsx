@@ -3,10 +3,10 @@ import { StyleSheet, View } from 'react-native';
 
 import { todayKey } from '@/core/lib/dateKeys';
 import { useFocusLoad } from '@/core/navigation/useFocusLoad';
-import { useKeptInput } from '@/features/customers/views';
 import { dismissKeyboard } from '@/platform/keyboard';
 import { LoadFailure } from '@/records/base/answers/Unanswered';
 import type { Lead } from '@/records/base/leadTypes';
+import { useKeptInput } from '@/records/forms/keptInput';
 import {
   CardDialog,
   Loading,

@@ -6,8 +6,8 @@ import { goCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton, useOnFocus } from '@/core/navigation/focus';
 import { useSafeRouter, useSafeSearchParams } from '@/core/navigation/safeRouter';
 import { askToLeave } from '@/features/customers';
-import { useKeptInput } from '@/features/customers/views';
 import { LoadFailure, StaleDataBanner } from '@/records/base/answers/Unanswered';
+import { useKeptInput } from '@/records/forms/keptInput';
 import { savedText } from '@/records/queue';
 import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import {

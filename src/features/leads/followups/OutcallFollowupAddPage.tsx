@@ -6,7 +6,7 @@ import { useWatched } from '@/core/lib/Watched';
 import { useBackOrCustomerList } from '@/core/navigation/customerListRoute';
 import { useBackButton } from '@/core/navigation/focus';
 import { askToLeave } from '@/features/customers';
-import { useKeptInput } from '@/features/customers/views';
+import { useKeptInput } from '@/records/forms/keptInput';
 import { savedText } from '@/records/queue';
 import { useOnDataOutdated } from '@/records/upkeep/useOnDataOutdated';
 import { FOLLOWUP_CHANNELS, isFollowupChannel } from '@/records/vocabulary/followupTypes';

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 
 import { askToLeave } from '@/features/customers';
-import { useKeptInput } from '@/features/customers/views';
 import { dismissKeyboard } from '@/platform/keyboard';
 import { type FilledForm, refilled } from '@/records/base/changes';
 import type { Lead } from '@/records/base/leadTypes';
+import { useKeptInput } from '@/records/forms/keptInput';
 import { FOLLOW_UP_TAGS } from '@/records/vocabulary/vocabularies';
 import {
   BusyCover,

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 
-import { useKeptInput } from '@/features/customers/views';
 import { dismissKeyboard } from '@/platform/keyboard';
 import type { Lead } from '@/records/base/leadTypes';
+import { useKeptInput } from '@/records/forms/keptInput';
 import {
   Button,
   type ButtonProps,

@@ -5,10 +5,10 @@ import { useSignInTakeover } from '@/core/navigation/safeRouter';
 import { currentAppState, onAppState } from '@/platform/appState';
 import { emptyPhotos, pendingImages } from '@/platform/imagePicker';
 import { changedFields, type FilledForm } from '@/records/base/changes';
+import { KEPT_FILES_FOLDER, keptAddress } from '@/records/base/pictureFiles';
 import { dropInterrupted, keepInterrupted, readInterrupted } from '@/records/customers';
-import { KEPT_FILES_FOLDER, keptAddress } from '@/records/files/keptFiles';
 
-import { copyToCache, sayFilledIn } from './Interruption';
+import { copyToCache, sayFilledIn } from './fillingIn';
 
 /** The part of a form that keeps its input. */
 export interface KeptInput<Form extends object> {
