@@ -206,6 +206,31 @@ test("doesn't mix a restored lead's usage with the one that a colleague has ente
   await phone.seesNo('月均 180 万度');
 });
 
+test('restores a new reminder after Android ends the app', async ({ phone, openApp, company }) => {
+  company.db.run('DELETE FROM reminders');
+  const openReminder = async () => {
+    await phone.open('/reminders');
+    await phone.press('新建');
+  };
+  await openApp({ signedInAs: people.wangLei });
+  await openReminder();
+  await phone.type('提醒内容', '送合同');
+  await phone.type('备注（可选）', '带公章');
+  phone.pickers.willPickMoment(new Date(phone.now + 2 * DAY));
+  await phone.press(/^预约日期 /);
+  await phone.press('点击选择客户');
+  await phone.press('喀什金穗实业有限公司');
+  await phone.sees('新建预约提醒');
+  await leaveAndRestart(phone);
+  await openReminder();
+  await phone.sees('带公章');
+  await phone.press('保存');
+  await phone.seesNo('新建预约提醒');
+  const { data } = await company.as(people.wangLei).get('/api/v1/reminders');
+  const appointment_date = company.time.day(phone.now + 2 * DAY);
+  expect(data.reminders).toMatchObject([{ customer_id: customerId(0), note: '带公章', appointment_date }]);
+});
+
 test('restores a trip with its photos, and adds it only once if its first save got no answer', async ({
   phone,
   openApp,

@@ -4,18 +4,24 @@ import { useWatched } from '@/core/lib/Watched';
 import { useSafeRouter } from '@/core/navigation/safeRouter';
 import { dismissKeyboard } from '@/platform/keyboard';
 import { startCustomerPick } from '@/records/customers';
+import { useKeptInput } from '@/records/forms/keptInput';
 import { CardDialog, PickerField, showToast, space, SwitchRow, TextField } from '@/ui';
 
 import { MomentFields } from '../../MomentFields';
-import type { ReminderEditor } from './ReminderEditor';
+import type { ReminderDraft, ReminderEditor } from './ReminderEditor';
 
 const LONGEST_CONTENT = 200;
 
 /** Form for a new or edited reminder. The customer and the calendar switch are only shown for a new one. */
 export function ReminderDialog({ editor }: { editor: ReminderEditor }) {
+  const { draft } = useWatched(editor);
+  return draft && <OpenDialog editor={editor} draft={draft} />;
+}
+
+function OpenDialog({ editor, draft }: { editor: ReminderEditor; draft: ReminderDraft }) {
   const router = useSafeRouter();
-  const { draft, edited, customer, wantsCalendar, isSaving } = useWatched(editor);
-  if (!draft) return null;
+  const { edited, customer, wantsCalendar, isSaving } = useWatched(editor);
+  useKeptInput(['reminder', edited?.id ?? ''], editor.input, !isSaving);
 
   const handleSelectCustomer = () =>
     startCustomerPick('reminder').then(

@@ -1,9 +1,10 @@
 import { inTurn } from '@/core/lib/async';
-import { toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
+import { todayKey, toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { textEntry } from '@/core/storage/textEntry';
 import { changedFields } from '@/records/base/changes';
 import { type CustomerPickHandover, takePickedCustomer } from '@/records/customers';
+import type { KeptInput } from '@/records/forms/keptInput';
 import { getLocalReminders, type Reminder, updateLocalReminder } from '@/records/reminders';
 import { showAlert } from '@/ui/dialogs';
 
@@ -23,6 +24,8 @@ export interface ReminderDraft {
   note: string;
 }
 
+type Entered = ReminderDraft & Pick<State, 'customer'>;
+
 interface State {
   /** Null while the dialog is closed. */
   draft: ReminderDraft | null;
@@ -35,6 +38,7 @@ interface State {
 
 const calendarSwitch = textEntry('reminder_sync_calendar');
 const HOUR_MS = 3_600_000;
+const NOTHING: Entered = { date: '', time: '', content: '', note: '', customer: null };
 
 const draftOf = ({ appointment_date, appointment_time, content, note }: Reminder): ReminderDraft => ({
   date: appointment_date,
@@ -77,6 +81,8 @@ async function putInCalendar(reminder: Reminder): Promise<void> {
 /** State of the dialog for a new or edited reminder. */
 export class ReminderEditor extends Watched<State> {
   private creation = new ReminderCreation();
+  /** What the dialog opened with. */
+  private initial = NOTHING;
 
   constructor(
     private readonly alarms: AlarmSettings,
@@ -84,6 +90,25 @@ export class ReminderEditor extends Watched<State> {
   ) {
     super({ draft: null, edited: null, customer: null, wantsCalendar: false, isSaving: false });
   }
+
+  /**
+   * The input that is kept while the user is in another app. The moment proposed for a new reminder isn't part of
+   * it, and a day that has passed isn't restored.
+   */
+  readonly input: KeptInput<Entered> = {
+    together: [['date', 'time']],
+    current: () => {
+      const { draft, edited, customer } = this.current();
+      const baseline = edited ? this.initial : NOTHING;
+      const entered = draft && changedFields({ ...draft, customer }, this.initial, this.input.together);
+      return { form: { ...baseline, ...entered }, baseline };
+    },
+    edit: ({ customer, ...changes }) => {
+      const { date = todayKey(), time, ...texts } = changes;
+      this.edit(date < todayKey() ? texts : changes);
+      if (customer) this.change({ customer });
+    },
+  };
 
   async readCalendarSwitch(): Promise<void> {
     this.change({ wantsCalendar: (await calendarSwitch.read()) === 'true' });
@@ -104,11 +129,16 @@ export class ReminderEditor extends Watched<State> {
       note: '',
     };
     this.creation = new ReminderCreation();
-    this.change({ draft, edited: null, customer: null });
+    this.open(draft, null);
   };
 
   handleOpenEdit(edited: Reminder): void {
-    this.change({ draft: draftOf(edited), edited });
+    this.open(draftOf(edited), edited);
+  }
+
+  private open(draft: ReminderDraft, edited: Reminder | null): void {
+    this.initial = { ...draft, customer: null };
+    this.change({ draft, edited, customer: null });
   }
 
   /**
