@@ -1,3 +1,5 @@
+import { vi } from 'vitest';
+
 import { customerId } from '../../../server/company/seed/customers';
 import { leadId } from '../../../server/company/seed/leads';
 import { people } from '../../../server/company/seed/people';
@@ -351,4 +353,28 @@ test("restores a trip whose sheet was closed, without another trip's photo", asy
   await phone.sees('已填入上次未保存的内容');
   await phone.sees('去疏勒送合同');
   expect(phone.images()).toEqual([]);
+});
+
+test('restores a trip that was being sent when Android ended the app', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  const sending = 'POST /api/v1/fuel-cost/records';
+  await openApp({ signedInAs: people.wangLei });
+  await openTrip(phone);
+  await phone.type('行驶里程 (km)', '300');
+  await phone.type('备注 (可选)', '去疏勒送合同');
+  const release = company.faults.hold(sending);
+  company.faults.refuse(sending);
+  void phone.press('添加记录');
+  const seen = () => company.requests.map(({ method, path }) => `${method} ${path}`);
+  await vi.waitFor(() => expect(seen()).toContain(sending));
+  phone.system.toBackground();
+  await vi.waitFor(() => expect(phone.entries.get('interrupted_forms')).toContain('sealed'));
+  await phone.stop();
+  release();
+  await phone.start();
+  await phone.open('/fuel-cost');
+  await phone.sees('去疏勒送合同');
 });

@@ -401,6 +401,56 @@ describe('with the backend', () => {
     expect(await readFuelRecords()).toHaveLength(2);
   });
 
+  /** Saves the trip, and returns what was kept because the user left the app during this request. */
+  async function leaveDuring(request: string, entry: TripEntry, isLost = false) {
+    company.requests.length = 0;
+    const release = company.faults.hold(request);
+    if (isLost) company.faults.refuse(request);
+    const saving = entry.handleAddRecord();
+    await eventually(() => expect(request).toContain(company.requests.at(-1)?.method));
+    const kept = entry.input.current().form;
+    release();
+    await saving;
+    company.faults.clear();
+    return kept;
+  }
+
+  it('recognises a trip that arrived at the second attempt, just before Android ended the app', async () => {
+    const path = '/api/v1/fuel-cost/records';
+    const list = await openList();
+    const entry = new TripEntry(list);
+    entry.edit({ driver: '艾力', mileage: '100' });
+    company.faults.refuse(`POST ${path}`, 1);
+    await entry.handleAddRecord();
+    await list.loadRecords();
+    entry.edit({ note: '下乡' });
+    const kept = await leaveDuring(`GET ${path}`, entry);
+    const restarted = new TripEntry(await openList());
+    restarted.input.edit(kept);
+    expect(restarted.hasInput).toBe(false);
+  });
+
+  it("doesn't overwrite a trip with the next one after Android ended the app during a change", async () => {
+    const path = '/api/v1/fuel-cost/records';
+    const entry = new TripEntry(await openList());
+    entry.edit({ driver: '艾力', mileage: '100' });
+    company.faults.dropAnswer(`POST ${path}`);
+    company.faults.refuse(`GET ${path}`);
+    await entry.handleAddRecord();
+    await eventually(() => expect(company.requests.at(-1)?.method).toBe('GET'));
+    company.faults.clear();
+    entry.edit({ note: '下乡' });
+    const kept = await leaveDuring(`PUT ${path}`, entry, true);
+    const list = await openList();
+    const restarted = new TripEntry(list);
+    restarted.input.edit(kept);
+    await restarted.handleAddRecord();
+    await list.loadRecords();
+    restarted.edit({ driver: '艾力', mileage: '55' });
+    await restarted.handleAddRecord();
+    expect(await readFuelRecords()).toHaveLength(2);
+  });
+
   it('adds an identical return trip after the outward trip was found again but could not be changed', async () => {
     const path = '/api/v1/fuel-cost/records';
     const way = { driver: '艾力', mileage: '100' };

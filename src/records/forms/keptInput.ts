@@ -31,13 +31,15 @@ async function withCopies(text: string, copy: (file: string) => Promise<string>)
   return text.replace(FILES, (file) => copies.get(file)!);
 }
 
-async function keep<Form extends object>(ids: string[], input: KeptInput<Form>): Promise<void> {
+/** Returns false if there was nothing to keep. */
+async function keep<Form extends object>(ids: string[], input: KeptInput<Form>): Promise<boolean> {
   const { form, baseline } = input.current();
   // The camera writes the photo to one of these files.
   const photoFiles = input.awaitsPhoto?.() ? await emptyPhotos() : [];
-  if (photoFiles.length === 0 && Object.keys(changedFields(form, baseline)).length === 0) return;
+  if (photoFiles.length === 0 && Object.keys(changedFields(form, baseline)).length === 0) return false;
   const text = await withCopies(JSON.stringify({ form, baseline }), keptAddress);
   await keepInterrupted(ids, { text, photoFiles }, text.match(FILES) ?? []);
+  return true;
 }
 
 /** Fills in what was kept, except in fields that have changed in storage or in the form since. */
@@ -66,30 +68,38 @@ async function restore<Form extends object>(ids: string[], input: KeptInput<Form
 /**
  * Keeps what was entered in a form while the user is in a call, the camera or another app, since Android may
  * end this one, and when the end of the session closes the form. The next form with the same ids gets it back.
- * `isReady` is false while the form is being loaded or saved. The forms of customers and visits use
- * `Interruption` instead.
+ * `isReady` is false while the form is being loaded or saved. A form that can't be saved without a connection
+ * passes `isSaving` instead, so that its input is also kept during a save. The forms of customers and visits use
+ * `Interruption`.
  */
 export function useKeptInput<Form extends object>(
   formIds: readonly string[],
   input: KeptInput<Form>,
   isReady: boolean,
+  isSaving = false,
 ): void {
   const hasLooked = useRef(false);
+  const isKept = useRef(false);
   // The last id is that of a photo, which these forms don't have.
   const ids = [...formIds, ''];
   const update = useEffectEvent(async () => {
     if (!hasLooked.current) await restore(ids, input);
     hasLooked.current = true;
-    await (currentAppState() === 'active' ? dropInterrupted(ids) : keep(ids, input));
+    const isActive = currentAppState() === 'active';
+    const wasKept = isKept.current;
+    isKept.current = !isActive && (await keep(ids, input));
+    // It may also have been saved in the background.
+    if (isActive || (wasKept && !isKept.current)) await dropInterrupted(ids);
   });
   useSignInTakeover(() => {
-    if (isReady && hasLooked.current) run(() => keep(ids, input));
+    if (isReady && hasLooked.current) run(async () => void (await keep(ids, input)));
   });
   useEffect(() => {
-    if (!isReady) return;
+    // A form that was saved in the background may be closed by now.
+    if (!isReady && !isKept.current) return;
     run(update);
     return onAppState(() => run(update));
-  }, [isReady]);
+  }, [isReady, isSaving]);
 }
 
 const run = (work: () => Promise<void>): void =>

@@ -51,7 +51,7 @@ function Trip({ id, opensEditing }: { id: string; opensEditing: boolean }) {
   });
   useOnDataOutdated(() => detail.load());
   useOnNetworkBack(() => netHistory ?? detail.loadChanges());
-  useKeptInput(['edited trip', id], detail, isEditing && record !== null && !isSaving);
+  useKeptInput(['edited trip', id], detail, isEditing && record !== null, isSaving);
 
   const alert = useAlert();
   const askAndGoBack = async () => {

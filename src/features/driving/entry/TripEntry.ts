@@ -68,6 +68,8 @@ async function amend(stored: FuelRecord, changes: Partial<NewTrip>): Promise<Fue
 /** State of the sheet for adding a trip. */
 export class TripEntry extends Watched<TripEntryState> {
   private unanswered: UnsavedTrip['unanswered'] = null;
+  /** The save in progress. Android may end the app before it is answered. */
+  private sending: UnsavedTrip['unanswered'] = null;
   /** Ids of all trips that this screen has seen. */
   private known = new Set<string>();
   private hasReadLog = false;
@@ -97,14 +99,17 @@ export class TripEntry extends Watched<TripEntryState> {
   readonly input: KeptInput<{ trip: UnsavedTrip | null }> = {
     current: () => {
       const { form, saved } = this.current();
+      // The next save updates a trip that is already saved, so that one needn't be recognised.
+      const unanswered = saved ? null : (this.sending ?? this.unanswered);
       // A photo belongs to the date and driver chosen before it was taken.
-      const trip = this.hasInput || this.isInCamera ? { form, saved, unanswered: this.unanswered } : null;
+      const trip = this.hasInput || this.isInCamera ? { form, saved, unanswered } : null;
       return { form: { trip }, baseline: { trip: null } };
     },
     edit: ({ trip }) => {
       if (!trip) return;
       const { unanswered, ...kept } = trip;
       this.unanswered = unanswered;
+      for (const id of unanswered?.known ?? []) this.known.add(id);
       this.change({ ...kept, isOpen: true });
       this.recognise();
     },
@@ -186,13 +191,15 @@ export class TripEntry extends Watched<TripEntryState> {
     if (!hasMileage(form)) return showAlert('错误', INVALID_MILEAGE);
     this.change({ isSaving: true });
     try {
-      const { photos, hasUnsent } = await keepPhotos(form);
       const { trip } = tripOf(form, this.list.current().settings);
+      const since = this.hasReadLog ? 0 : Date.now() - CLOCKS_DIFFER_MS;
+      this.sending = { sent: trip, form, account: await currentAccount(), known: [...this.known], since };
+      const { photos, hasUnsent } = await keepPhotos(form);
       const operator = await this.list.operator;
       const saved = savedBefore ?? (await this.findArrived());
       const stored = saved
         ? await amend(saved, { ...trip, ...photos, updated_by: operator })
-        : await this.store({ ...trip, ...photos, created_by: operator }, form);
+        : await this.store({ ...trip, ...photos, created_by: operator });
       this.known.add(stored.id);
       updateCachedTrip(stored.id, stored);
       if (hasUnsent) sayPhotosNotUploaded();
@@ -208,6 +215,7 @@ export class TripEntry extends Watched<TripEntryState> {
     } catch (error) {
       sayFailed('Failed to add record:', error, photoFailure(error, '保存记录失败'));
     }
+    this.sending = null;
     this.change({ isSaving: false });
   };
 
@@ -224,14 +232,12 @@ export class TripEntry extends Watched<TripEntryState> {
     return arrived;
   }
 
-  private async store(trip: NewTrip, form: TripForm): Promise<FuelRecord> {
-    const since = this.hasReadLog ? 0 : Date.now() - CLOCKS_DIFFER_MS;
+  private async store(trip: NewTrip): Promise<FuelRecord> {
     try {
       return await addFuelRecord(trip);
     } catch (error) {
       if (isUnanswered(error)) {
-        const known = [...this.known];
-        this.unanswered = { sent: trip, form, account: await currentAccount(), known, since };
+        this.unanswered = this.sending;
         void this.list.loadRecords();
       }
       throw error;

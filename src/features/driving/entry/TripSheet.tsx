@@ -22,7 +22,7 @@ interface TripSheetProps {
 export function TripSheet({ list, entry, driverEditor }: TripSheetProps) {
   const { isOpen, isSaving, saved } = useWatched(entry);
   // Also while the sheet is closed: it still contains what was typed.
-  useKeptInput(['trip'], entry.input, !isSaving);
+  useKeptInput(['trip'], entry.input, true, isSaving);
   if (!isOpen) return null;
   return (
     <>

@@ -94,13 +94,15 @@ const bodyOf = (record: Partial<FuelRecord>) => ({
 
 /**
  * Returns whether the stored trip has exactly the values that were sent. This is how a trip is recognised
- * when its answer was lost.
+ * when its answer was lost. Its pictures don't count: they may get other addresses while it is being sent.
  */
 export function matchesSentTrip(stored: FuelRecord, record: Partial<FuelRecord>): boolean {
   const asStored = normNetFuelRecord(bodyOf(record));
   // The backend may add a time to the day.
   const dated = { ...stored, record_date: String(stored.record_date).split('T')[0] };
-  return SENT.every((name) => String(dated[name] ?? '') === String(asStored[name] ?? ''));
+  return SENT.filter((name) => !name.includes('photo')).every(
+    (name) => String(dated[name] ?? '') === String(asStored[name] ?? ''),
+  );
 }
 
 export async function createNetRecord(record: Partial<FuelRecord>): Promise<FuelRecord | undefined> {
