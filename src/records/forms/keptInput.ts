@@ -52,13 +52,14 @@ async function restore<Form extends object>(ids: string[], input: KeptInput<Form
   // The camera may not have finished the photo. The other input is filled in without it.
   const [photo] = await pendingImages(photoFiles).catch(() => []);
   const { form, baseline } = input.current();
-  const newer = {
+  // What has changed since the input was kept: first in storage, then in the form that is open now.
+  const changedSince = {
     // A field that the form hadn't loaded yet is missing in the kept baseline, and counts as unchanged.
     ...changedFields(baseline, { ...baseline, ...kept.baseline }, input.together),
     ...changedFields(form, baseline, input.together),
   };
   const entered = Object.entries(changedFields(kept.form, kept.baseline)).filter(
-    ([name]) => !(name in newer),
+    ([name]) => !(name in changedSince),
   );
   input.edit(Object.fromEntries(entered) as Partial<Form>);
   if (photo) input.addPhoto?.(photo.uri);
