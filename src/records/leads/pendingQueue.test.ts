@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 
 import { companyForTests, eventually, restartApp, signInOnPhone } from '@/core/testing';
 import { keyValueFaults, storedEntries } from '@/platform/keyValue/index.node';
@@ -116,6 +116,23 @@ describe('a new lead that got no answer from the backend', () => {
     expect(writesSince(before)).toEqual([]);
     expect(await getPendingLeadCount()).toBe(0);
   });
+});
+
+it("an unsent change doesn't overwrite a colleague's newer one made on the same phone", async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { data } = await company.as(SALESMAN).post(LEADS, { name: '甲', phone: '1', visibility: 'group' });
+  await getLocalOutcallCustomer(data.id);
+  await company.offline();
+  await updateLocalOutcallCustomer(data.id, { phone: '2' });
+  await company.online();
+  await signInOnPhone(company, COLLEAGUE);
+  await updateLocalOutcallCustomer(data.id, { phone: '3' });
+  vi.setSystemTime(Date.now() + 300_000);
+  await signInOnPhone(company, SALESMAN);
+  await flushPendingLeadOps();
+  expect(told).toEqual([expect.stringContaining('后来已改为 3')]);
+  expect(await onBackend()).toMatchObject([{ contactPhone: '3' }]);
 });
 
 describe('when the backend refuses a lead', () => {

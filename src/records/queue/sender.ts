@@ -101,7 +101,7 @@ async function sendPart(store: SaveStore, save: Save, part: Part, account: strin
     // If the phone was full when the answer came, the queue still has the save of a record that was created.
     const isCreated = undo !== undefined && known !== part.key;
     const createdId = part.isUndone ? await undo?.(context) : isCreated ? known : await send(context);
-    if (comparison) await store.noteAccepted(id, part);
+    if (comparison) await store.noteAccepted(id, part, account);
     await store.finish(save, part, createdId);
     noteArrival();
     if (isCreate(part)) areIdsOld = true;

@@ -220,15 +220,17 @@ export function saveStore({ tag, ...options }: StoreOptions) {
       change((saves) => saves.flatMap((save) => withParts(save, (part) => work(part, save)))),
 
     /**
-     * Updates the other waiting changes of a record after the backend has accepted one. Call this before that
-     * one leaves the queue.
+     * Updates the account's other waiting changes of a record after the backend has accepted one. Call this before
+     * that one leaves the queue. For a colleague who shares the phone, the accepted change may be a conflict.
      */
-    noteAccepted: (id: string, given: Part): Promise<void> =>
-      change((saves) =>
+    noteAccepted(id: string, given: Part, account: string): Promise<void> {
+      const [isIt, isMine] = [isOfRecord(id), isOwn(account)];
+      return change((saves) =>
         saves.flatMap((save) =>
-          isOfRecord(id)(save) ? withParts(save, (part) => withAccepted(part, given)) : [save],
+          isMine(save) && isIt(save) ? withParts(save, (part) => withAccepted(part, given)) : [save],
         ),
-      ),
+      );
+    },
 
     /** Moves waiting visits to another customer, for merges. */
     moveWaiting: (

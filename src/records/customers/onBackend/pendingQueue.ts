@@ -1,4 +1,5 @@
 import { delay } from '@/core/lib/async';
+import { currentAccount } from '@/core/session/account';
 import { keyValue } from '@/platform/keyValue';
 import { isRemoteAddress, readSitePhotos, writeSitePhotos } from '@/records/base/sitePhotos';
 import type { Customer, CustomerFields, NetCustomerBody } from '@/records/base/types';
@@ -115,8 +116,9 @@ registerPart(CHANGE_PART, {
 
 /** Changes a customer without using the queue: the change is stored at once or not at all. */
 export async function updateWithoutQueue(id: string, fields: CustomerFields): Promise<void> {
+  const account = await currentAccount();
   await updateNetCustomer(id, netCustomerChanges(fields));
-  await pendingCustomers.noteAccepted(id, { kind: CHANGE_PART, key: '', data: fields });
+  await pendingCustomers.noteAccepted(id, { kind: CHANGE_PART, key: '', data: fields }, account);
 }
 
 export const flushPendingCustomerOps = (): Promise<FlushResult> => sendWaiting([pendingCustomers]);
