@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 
 import { inTurn } from '@/core/lib/async';
+import { todayKey } from '@/core/lib/dateKeys';
 import { formatDateDisplay } from '@/core/lib/dateText';
 import { onAppState } from '@/platform/appState';
 import { emptyPhotos, pendingImages } from '@/platform/imagePicker';
@@ -57,6 +58,23 @@ async function moved(
     ),
   );
   return all.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
+}
+
+/**
+ * The form shows the notes of earlier visits, and a new one is typed into the same field, or in place of them. If
+ * visits have been recorded since, the kept note is moved below theirs, unless it is one of them.
+ */
+function belowPresentNotes<Params>(kept: Kept<Params>, fields: FormFields): Kept<Params> {
+  const { baseline, entered } = kept;
+  const present = fields.baseline.content;
+  const [earlier = '', typed = ''] = [baseline.content, entered.content];
+  // A remark that the user has rewritten doesn't replace a newer one.
+  if (earlier === present || !(typed.includes(earlier) || fields.historyLength)) return kept;
+  const added = (text: string) => text.replace(earlier, '').trim();
+  const note = added(typed);
+  if (added(present).includes(note)) return kept;
+  const content = `${present}\n${note}`.trim();
+  return { ...kept, baseline: { ...baseline, content: present }, entered: { ...entered, content } };
 }
 
 interface KeepingForm<Params> {
@@ -159,7 +177,7 @@ export class Interruption<Params> {
       const found = await readInterrupted<Kept<Params>>(this.ids);
       this.hasLooked = true;
       if (!found) return;
-      const kept = found.content;
+      const kept = belowPresentNotes(found.content, this.fields);
       const before = this.fields.current();
       if (found.ids.at(-1) !== this.ids.at(-1)) {
         this.ids = found.ids;
@@ -167,7 +185,13 @@ export class Interruption<Params> {
         this.form.reopen(kept.params);
       }
       const { fields } = this;
-      const newer = { ...changedFields(kept.baseline, fields.baseline, TOGETHER), ...fields.entered };
+      const { followUpDate } = { ...kept.suggested, ...kept.entered };
+      const newer = {
+        ...changedFields(kept.baseline, fields.baseline, TOGETHER),
+        // A follow-up whose day has passed has to be arranged again.
+        ...(followUpDate && followUpDate < todayKey() ? { followUpDate, followUpTime: '' } : {}),
+        ...fields.entered,
+      };
       const { visitDate, ...texts } = kept.entered;
       const entered = omitFields(texts, newer);
       fields.change(entered);

@@ -117,17 +117,17 @@ it.each<[string, FormChanges, day: string]>([
   ['note', { content: '看了配电房' }, MONDAY],
   ['photo', { sitePhotos: ['/uploads/door.jpg'] }, WEDNESDAY],
 ])(
-  'a restored form of an existing customer with a new %s has the right visit date',
+  'a restored form of an existing customer with a new %s has the right visit date, and no follow-up in the past',
   async (_, typed, visitDate) => {
     vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${MONDAY}T18:00`) });
     const { id } = await first.addLocalCustomer({ shop_sign_name: '天山酒店' });
     const { session, fields } = await first.open({ editId: id });
-    fields.change(typed);
+    fields.change({ ...typed, followUpDate: '2026-03-03' });
     await session.interrupt();
     await restartApp();
     vi.setSystemTime(new Date(`${WEDNESDAY}T08:00`));
     const restored = await (await app()).open({ editId: id });
-    expect(restored.fields.current()).toMatchObject({ ...typed, visitDate });
+    expect(restored.fields.current()).toMatchObject({ ...typed, visitDate, followUpDate: '' });
   },
 );
 
@@ -270,4 +270,36 @@ it("a restored form doesn't overwrite newer changes to the customer", async () =
     ...{ department: '市场部', wechat: 'wx', address: '解放路', latitude: 38, longitude: 76 },
     sitePhotos: ['/uploads/b.jpg', '/uploads/c.jpg', '/uploads/d.jpg'],
   });
+});
+
+it('a restored note stands below what has been noted since, unless it is there already', async () => {
+  const { open, addLocalCustomer, addLocalVisit, updateLocalCustomer } = first;
+  const ids: string[] = [];
+  const call = { visitDate: MONDAY, visitType: '电话拜访' };
+  for (const [remark, content] of [
+    ['', '年底再谈'],
+    ['老客户', '年底再谈\n老客户'],
+    ['新客户', '新客户\n年底再谈'],
+  ]) {
+    const { id } = await addLocalCustomer({ shop_sign_name: `天山酒店${ids.length}`, remark });
+    // The same was noted at the last visit, which the form shows in place of a missing remark.
+    if (!remark) await addLocalVisit(id, { ...call, content });
+    const { session, fields } = await open({ editId: id });
+    fields.change({ content });
+    await session.interrupt();
+    ids.push(id);
+  }
+  const [visited, corrected, saved] = ids as [string, string, string];
+  await addLocalVisit(visited, { ...call, content: '要合同' });
+  await updateLocalCustomer(corrected, { remark: '老客户，很忙' });
+  await updateLocalCustomer(saved, { remark: '新客户\n年底再谈' });
+  await restartApp();
+  const again = await app();
+  const notes: string[] = [];
+  for (const editId of ids) notes.push((await again.open({ editId })).fields.current().content);
+  expect(notes).toEqual([
+    expect.stringMatching(/^\[.*要合同\n年底再谈$/s),
+    '老客户，很忙\n年底再谈',
+    '新客户\n年底再谈',
+  ]);
 });
