@@ -120,3 +120,15 @@ it.each([
   await saveDraftCustomer({ shop_sign_name: '连锁店', ...second });
   expect(await phones()).toHaveLength(count);
 });
+
+it('merges drafts with the same shop name only if nothing tells the shops apart', async () => {
+  await setAppMode('offline');
+  await saveDraftCustomer({ shop_sign_name: '加油站', contact_name: '王经理', phone: '13800000001' });
+  await saveDraftCustomer({ shop_sign_name: '加油站', contact_name: '李经理' });
+  await saveDraftCustomer({ shop_sign_name: '加油站', contact_name: '王经理', wechat: 'wx' });
+  await saveDraftCustomer({ shop_sign_name: '加油站', contact_name: '王建国', phone: '13800000001' });
+  expect(await readLocalCustomersRaw()).toMatchObject([
+    { contact_name: '王建国', phone: '13800000001', wechat: 'wx' },
+    { contact_name: '李经理' },
+  ]);
+});

@@ -48,12 +48,17 @@ function draftRow(fields: CustomerFields): CustomerFields {
   return definedFields(draft);
 }
 
-/** Tells whether two drafts are for different branches of a chain, which share their shop name. */
-const isOtherBranch = (row: Customer, draft: CustomerFields): boolean =>
-  ['phone', 'address'].some((field) => {
+/**
+ * Tells whether two drafts are for different shops with the same name, for example branches of a chain. Their
+ * contacts are compared by telephone number, or by name if a number is missing.
+ */
+function isOtherShop(row: Customer, draft: CustomerFields): boolean {
+  const contact = row.phone && draft.phone ? 'phone' : 'contact_name';
+  return [contact, 'address'].some((field) => {
     const [one, other] = [trimmedText(row[field]), trimmedText(draft[field])];
     return one !== '' && other !== '' && one !== other;
   });
+}
 
 /**
  * Returns the stored row that a draft replaces: the one with its id, otherwise one with the same shop name
@@ -77,7 +82,7 @@ const sameNewIn = (list: readonly Customer[], draft: CustomerFields): Customer |
       (row.isDraft || row.status === 'draft') &&
       !row.draft_of &&
       row.account === draft.account &&
-      !isOtherBranch(row, draft),
+      !isOtherShop(row, draft),
   );
 
 /** Returns the draft of a new customer that this one would replace. */
