@@ -17,7 +17,8 @@ interface InterruptedForm extends Owned {
   files: readonly string[];
 }
 
-const LIFE_MS = 7 * DAY_MS;
+/** Longer than any holiday. */
+const LIFE_MS = 30 * DAY_MS;
 
 const entry = jsonList<InterruptedForm>('interrupted_forms', { unreadableIsEmpty: true });
 const stored = accountList(entry);
