@@ -66,7 +66,8 @@ async function workOf(sources: Sources, days: DayWindow) {
     const signed = new Set(all.filter((customer) => hasContract(customer, days)).map(({ id }) => String(id)));
     for (const id of signed) work.signed.add(nameOf(id) ?? UNKNOWN_CUSTOMER);
     for (const { day, customerId, customerName, kind, note } of entries) {
-      const name = customerName || nameOf(customerId);
+      // A visit keeps the name that the customer had then, which may have been corrected since.
+      const name = nameOf(customerId) || customerName;
       if (!name || !kind || !isInWindow(day, days)) continue;
       if (!signed.has(customerId) && !work.visited.has(name)) work.visited.set(name, note);
     }

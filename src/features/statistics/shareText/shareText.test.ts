@@ -50,7 +50,7 @@ beforeEach(async () => {
   const named = { customer_name: '昆仑$&饭店' };
   await saveLocalVisits([
     visit('local_1', at(17, 8), { ...named, content: '谈了价格', status: '竞品已签约', images: ['a', 'b'] }),
-    visit('local_1', at(17), { ...named, visit_type: '电话拜访', images: '[broken' }),
+    visit('local_1', at(17), { customer_name: '昆仑', visit_type: '电话拜访', images: '[broken' }),
     visit('local_2', at(17, 6), { visit_type: '状态', content: '状态变更' }),
     visit('local_3', '2026-12-15', { customer_name: '绿洲面粉厂', visit_type: '电话拜访' }),
   ]);
