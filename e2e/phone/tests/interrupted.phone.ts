@@ -3,6 +3,7 @@ import { vi } from 'vitest';
 import { customerId } from '../../../server/company/seed/customers';
 import { leadId } from '../../../server/company/seed/leads';
 import { people } from '../../../server/company/seed/people';
+import type { TestCompany } from '../../../server/testing';
 import { expect, type Phone, picture, test } from '../fixtures';
 
 const DAY = 86_400_000;
@@ -14,9 +15,28 @@ async function leaveAndRestart(phone: Phone) {
   await phone.start();
 }
 
+/** The user presses `button` and leaves the app, and Android ends it before the backend has got the request. */
+async function endDuringSave(phone: Phone, company: TestCompany, button: string, request: string) {
+  const release = company.faults.hold(request);
+  company.faults.refuse(request);
+  void phone.press(button);
+  const seen = () => company.requests.map(({ method, path }) => `${method} ${path}`);
+  await vi.waitFor(() => expect(seen()).toContain(request));
+  phone.system.toBackground();
+  await vi.waitFor(() => expect(phone.entries.get('interrupted_forms')).toContain('sealed'));
+  await phone.stop();
+  release();
+  await phone.start();
+}
+
 async function openTrip(phone: Phone) {
   await phone.open('/fuel-cost');
   await phone.press('添加行车记录');
+}
+
+async function openReminder(phone: Phone) {
+  await phone.open('/reminders');
+  await phone.press('新建');
 }
 
 test('restores an unsaved visit and an unsaved customer after Android ends the app', async ({
@@ -210,12 +230,8 @@ test("doesn't mix a restored lead's usage with the one that a colleague has ente
 
 test('restores a new reminder after Android ends the app', async ({ phone, openApp, company }) => {
   company.db.run('DELETE FROM reminders');
-  const openReminder = async () => {
-    await phone.open('/reminders');
-    await phone.press('新建');
-  };
   await openApp({ signedInAs: people.wangLei });
-  await openReminder();
+  await openReminder(phone);
   await phone.type('提醒内容', '送合同');
   await phone.type('备注（可选）', '带公章');
   phone.pickers.willPickMoment(new Date(phone.now + 2 * DAY));
@@ -224,13 +240,61 @@ test('restores a new reminder after Android ends the app', async ({ phone, openA
   await phone.press('喀什金穗实业有限公司');
   await phone.sees('新建预约提醒');
   await leaveAndRestart(phone);
-  await openReminder();
+  await openReminder(phone);
   await phone.sees('带公章');
   await phone.press('保存');
   await phone.seesNo('新建预约提醒');
   const { data } = await company.as(people.wangLei).get('/api/v1/reminders');
   const appointment_date = company.time.day(phone.now + 2 * DAY);
   expect(data.reminders).toMatchObject([{ customer_id: customerId(0), note: '带公章', appointment_date }]);
+});
+
+test('adds a reminder only once if its first save got no answer before Android ended the app', async ({
+  phone,
+  openApp,
+  company,
+}) => {
+  company.db.run('DELETE FROM reminders');
+  await openApp({ signedInAs: people.wangLei });
+  await openReminder(phone);
+  await phone.type('提醒内容', '送合同');
+  await phone.type('备注（可选）', '带公章');
+  await phone.press('点击选择客户');
+  await phone.press('喀什金穗实业有限公司');
+  company.faults.dropAnswer('POST /api/v1/reminders', 1);
+  phone.allowInLog(/addLocalReminder|Save new reminder/);
+  await phone.press('保存');
+  await phone.confirms('保存失败');
+  phone.system.toBackground();
+  await phone.wait(5_000);
+  await phone.stop();
+  // The time that the form had proposed passes.
+  await phone.wait(DAY);
+  await phone.start();
+  await openReminder(phone);
+  await phone.sees('带公章');
+  await phone.press('保存');
+  await phone.seesNo('新建预约提醒');
+  const { data } = await company.as(people.wangLei).get('/api/v1/reminders');
+  expect(data.reminders).toMatchObject([{ content: '送合同', note: '带公章' }]);
+});
+
+test("doesn't restore a reminder that was stored before its user left the app to allow the calendar", async ({
+  phone,
+  openApp,
+}) => {
+  phone.permissions.calendar = 'denied';
+  await openApp({ signedInAs: people.wangLei });
+  await openReminder(phone);
+  await phone.type('提醒内容', '送合同');
+  await phone.press('点击选择客户');
+  await phone.press('喀什金穗实业有限公司');
+  await phone.press('同步到系统日历');
+  await phone.press('保存');
+  await phone.sees('需要日历权限');
+  await leaveAndRestart(phone);
+  await openReminder(phone);
+  await phone.sees('请输入提醒内容');
 });
 
 test('restores a trip with its photos, and adds it only once if its first save got no answer', async ({
@@ -355,26 +419,24 @@ test("restores a trip whose sheet was closed, without another trip's photo", asy
   expect(phone.images()).toEqual([]);
 });
 
-test('restores a trip that was being sent when Android ended the app', async ({
+test('restores a trip and a reminder that were being sent when Android ended the app', async ({
   phone,
   openApp,
   company,
 }) => {
-  const sending = 'POST /api/v1/fuel-cost/records';
   await openApp({ signedInAs: people.wangLei });
   await openTrip(phone);
   await phone.type('行驶里程 (km)', '300');
   await phone.type('备注 (可选)', '去疏勒送合同');
-  const release = company.faults.hold(sending);
-  company.faults.refuse(sending);
-  void phone.press('添加记录');
-  const seen = () => company.requests.map(({ method, path }) => `${method} ${path}`);
-  await vi.waitFor(() => expect(seen()).toContain(sending));
-  phone.system.toBackground();
-  await vi.waitFor(() => expect(phone.entries.get('interrupted_forms')).toContain('sealed'));
-  await phone.stop();
-  release();
-  await phone.start();
+  await endDuringSave(phone, company, '添加记录', 'POST /api/v1/fuel-cost/records');
   await phone.open('/fuel-cost');
   await phone.sees('去疏勒送合同');
+
+  await openReminder(phone);
+  await phone.type('提醒内容', '带公章');
+  await phone.press('点击选择客户');
+  await phone.press('喀什金穗实业有限公司');
+  await endDuringSave(phone, company, '保存', 'POST /api/v1/reminders');
+  await openReminder(phone);
+  await phone.sees('带公章');
 });

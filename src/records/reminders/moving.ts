@@ -1,6 +1,7 @@
 import { getAppModeOr } from '@/core/session/connectionMode';
 import { calendar } from '@/platform/calendar';
 
+import { isAlike, textOf } from './alike';
 import { eventIdOf, getCalendarSyncMap, moveCalendarSync } from './calendarSyncMap';
 import {
   addLocalReminder,
@@ -42,12 +43,6 @@ async function renameEvent(eventId: string | null | undefined, from: string | nu
     .rewordEvent(eventId, ({ title, notes }) => ({ title: rename(title), notes: rename(notes) }))
     .catch((error: unknown) => console.warn('[reminders] 日历事件未能改名:', error));
 }
-
-const textOf = ({ content, note }: Reminder) => content || note || '';
-const isAlike = (one: Reminder, other: Reminder) =>
-  one.appointment_date === other.appointment_date &&
-  one.appointment_time === other.appointment_time &&
-  textOf(one) === textOf(other);
 
 /** Moves the calendar event from one reminder to the other, unless that already has its own. */
 async function handEventOver(from: Reminder, to: Reminder): Promise<void> {

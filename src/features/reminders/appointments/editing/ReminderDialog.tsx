@@ -21,7 +21,7 @@ export function ReminderDialog({ editor }: { editor: ReminderEditor }) {
 function OpenDialog({ editor, draft }: { editor: ReminderEditor; draft: ReminderDraft }) {
   const router = useSafeRouter();
   const { edited, customer, wantsCalendar, isSaving } = useWatched(editor);
-  useKeptInput(['reminder', edited?.id ?? ''], editor.input, !isSaving);
+  useKeptInput(['reminder', edited?.id ?? ''], editor.input, true, isSaving);
 
   const handleSelectCustomer = () =>
     startCustomerPick('reminder').then(

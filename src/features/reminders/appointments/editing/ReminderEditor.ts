@@ -3,9 +3,9 @@ import { todayKey, toLocalDateKey, twoDigits } from '@/core/lib/dateKeys';
 import { Watched } from '@/core/lib/Watched';
 import { textEntry } from '@/core/storage/textEntry';
 import { changedFields } from '@/records/base/changes';
-import { type CustomerPickHandover, takePickedCustomer } from '@/records/customers';
+import { type CustomerPickHandover, dropInterrupted, takePickedCustomer } from '@/records/customers';
 import type { KeptInput } from '@/records/forms/keptInput';
-import { getLocalReminders, type Reminder, updateLocalReminder } from '@/records/reminders';
+import { getLocalReminders, type NewReminder, type Reminder, updateLocalReminder } from '@/records/reminders';
 import { showAlert } from '@/ui/dialogs';
 
 import { requestPermissionWithFallback } from '../../calendar/calendarEvents';
@@ -24,7 +24,10 @@ export interface ReminderDraft {
   note: string;
 }
 
-type Entered = ReminderDraft & Pick<State, 'customer'>;
+interface Entered extends ReminderDraft, Pick<State, 'customer'> {
+  /** See `ReminderCreation`. */
+  unconfirmed: NewReminder | null;
+}
 
 interface State {
   /** Null while the dialog is closed. */
@@ -38,7 +41,7 @@ interface State {
 
 const calendarSwitch = textEntry('reminder_sync_calendar');
 const HOUR_MS = 3_600_000;
-const NOTHING: Entered = { date: '', time: '', content: '', note: '', customer: null };
+const NOTHING: Entered = { date: '', time: '', content: '', note: '', customer: null, unconfirmed: null };
 
 const draftOf = ({ appointment_date, appointment_time, content, note }: Reminder): ReminderDraft => ({
   date: appointment_date,
@@ -100,13 +103,16 @@ export class ReminderEditor extends Watched<State> {
     current: () => {
       const { draft, edited, customer } = this.current();
       const baseline = edited ? this.initial : NOTHING;
-      const entered = draft && changedFields({ ...draft, customer }, this.initial, this.input.together);
+      const unconfirmed = edited ? null : this.creation.unconfirmed;
+      const entered =
+        draft && changedFields({ ...draft, customer, unconfirmed }, this.initial, this.input.together);
       return { form: { ...baseline, ...entered }, baseline };
     },
-    edit: ({ customer, ...changes }) => {
+    edit: ({ customer, unconfirmed, ...changes }) => {
       const { date = todayKey(), time, ...texts } = changes;
       this.edit(date < todayKey() ? texts : changes);
       if (customer) this.change({ customer });
+      if (unconfirmed) this.creation = new ReminderCreation(unconfirmed);
     },
   };
 
@@ -137,7 +143,7 @@ export class ReminderEditor extends Watched<State> {
   }
 
   private open(draft: ReminderDraft, edited: Reminder | null): void {
-    this.initial = { ...draft, customer: null };
+    this.initial = { ...draft, customer: null, unconfirmed: null };
     this.change({ draft, edited, customer: null });
   }
 
@@ -181,6 +187,18 @@ export class ReminderEditor extends Watched<State> {
     }
   };
 
+  /**
+   * Called once the input is stored. It was kept if the user left the app during the save, and isn't to be kept when
+   * they leave it to allow the calendar.
+   */
+  private async stopKeeping(): Promise<void> {
+    const { draft, edited, customer } = this.current();
+    if (draft) this.initial = { ...draft, customer, unconfirmed: null };
+    await inTurn('interrupted forms', () => dropInterrupted(['reminder', edited?.id ?? '', ''])).catch(
+      (error: unknown) => console.warn('[ReminderEditor] input not dropped:', error),
+    );
+  }
+
   private async handleSaveNew(draft: ReminderDraft): Promise<boolean> {
     await this.checkSelectedCustomer();
     const { customer, wantsCalendar } = this.current();
@@ -197,6 +215,7 @@ export class ReminderEditor extends Watched<State> {
       effective_status: 'active',
       calendar_sync_status: 'pending',
     });
+    await this.stopKeeping();
     const willRing = await this.alarms.schedule(reminder);
     await attempt('Calendar sync error:', async () => {
       if (wantsCalendar && (await requestPermissionWithFallback())) await putInCalendar(reminder);
@@ -221,6 +240,7 @@ export class ReminderEditor extends Watched<State> {
     // set for the stored time.
     const fields = changedFields(fieldsOf(draft), fieldsOf(draftOf(before)), [MOMENT]);
     if (Object.keys(fields).length > 0) await updateLocalReminder(before.id, fields);
+    await this.stopKeeping();
     const stored = (await getLocalReminders()).find(({ id }) => id === before.id);
     const reminder = stored ?? { ...before, ...fields };
     if (reminder.calendar_event_id) {

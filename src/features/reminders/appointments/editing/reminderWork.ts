@@ -4,6 +4,7 @@ import { presentId } from '@/records/queue';
 import {
   addLocalReminder,
   deleteLocalReminder,
+  findAttempted,
   type NewReminder,
   type Reminder,
   silence,
@@ -27,8 +28,17 @@ import { cancelReminderNotification } from '../../notifications/reminderNotifica
 export class ReminderCreation {
   /** The reminder as stored by earlier attempts; null before the first success. */
   stored: Reminder | null = null;
+  /** What was last to be stored; null once all of it is. */
+  unconfirmed: NewReminder | null;
+
+  /** `earlier` is what was unconfirmed when the app ended. The backend may have it. */
+  constructor(private readonly earlier: NewReminder | null = null) {
+    this.unconfirmed = earlier;
+  }
 
   async store(reminder: NewReminder): Promise<Reminder> {
+    if (this.earlier) this.stored ??= await findAttempted(this.earlier);
+    this.unconfirmed = reminder;
     // An update can't change the customer, so the reminder is created anew.
     if (this.stored && this.stored.customer_id !== presentId(reminder.customer_id ?? '')) {
       await deleteStored(this.stored);
@@ -39,6 +49,7 @@ export class ReminderCreation {
     const hasMore = Boolean(reminder.note) || reminder.status !== 'pending';
     if (isRetry || (hasMore && (await getAppMode()) === 'network'))
       await updateLocalReminder(this.stored.id, reminder);
+    this.unconfirmed = null;
     return (this.stored = { ...this.stored, ...reminder });
   }
 }
