@@ -37,7 +37,9 @@ export class ReminderCreation {
   }
 
   async store(reminder: NewReminder): Promise<Reminder> {
-    if (this.earlier) this.stored ??= await findAttempted(this.earlier);
+    const { customer_id, content } = reminder;
+    // An appointment that the user has typed over the restored one is another one, and doesn't replace it.
+    if (this.earlier) this.stored ??= await findAttempted({ ...this.earlier, customer_id, content });
     this.unconfirmed = reminder;
     // An update can't change the customer, so the reminder is created anew.
     if (this.stored && this.stored.customer_id !== presentId(reminder.customer_id ?? '')) {
