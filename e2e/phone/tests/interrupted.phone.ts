@@ -249,7 +249,18 @@ test('restores a new reminder after Android ends the app', async ({ phone, openA
   expect(data.reminders).toMatchObject([{ customer_id: customerId(0), note: '带公章', appointment_date }]);
 });
 
-test('adds a reminder only once if its first save got no answer, and keeps it if another is typed over it', async ({
+/** The backend stores the reminder, but its answer is lost. Then Android ends the app. */
+async function loseAnswerAndStop(phone: Phone, company: TestCompany) {
+  phone.allowInLog(/addLocalReminder|Save new reminder/);
+  company.faults.dropAnswer('POST /api/v1/reminders', 1);
+  await phone.press('保存');
+  await phone.confirms('保存失败');
+  phone.system.toBackground();
+  await phone.wait(5_000);
+  await phone.stop();
+}
+
+test('adds a reminder only once if its first save got no answer before Android ended the app', async ({
   phone,
   openApp,
   company,
@@ -261,16 +272,7 @@ test('adds a reminder only once if its first save got no answer, and keeps it if
   await phone.type('备注（可选）', '带公章');
   await phone.press('点击选择客户');
   await phone.press('喀什金穗实业有限公司');
-  phone.allowInLog(/addLocalReminder|Save new reminder/);
-  const failAndStop = async () => {
-    company.faults.dropAnswer('POST /api/v1/reminders', 1);
-    await phone.press('保存');
-    await phone.confirms('保存失败');
-    phone.system.toBackground();
-    await phone.wait(5_000);
-    await phone.stop();
-  };
-  await failAndStop();
+  await loseAnswerAndStop(phone, company);
   // The time that the form had proposed passes.
   await phone.wait(DAY);
   await phone.start();
@@ -278,22 +280,33 @@ test('adds a reminder only once if its first save got no answer, and keeps it if
   await phone.sees('带公章');
   await phone.press('保存');
   await phone.seesNo('新建预约提醒');
-  const reminders = async () => (await company.as(people.wangLei).get('/api/v1/reminders')).data.reminders;
-  expect(await reminders()).toMatchObject([{ content: '送合同', note: '带公章' }]);
+  const { data } = await company.as(people.wangLei).get('/api/v1/reminders');
+  expect(data.reminders).toMatchObject([{ content: '送合同', note: '带公章' }]);
+});
 
-  await openReminder(phone);
-  await phone.type('提醒内容', '收资料');
-  await phone.press('点击选择客户');
-  await phone.press('喀什金穗实业有限公司');
-  await failAndStop();
-  await phone.start();
-  await openReminder(phone);
-  await phone.sees('收资料');
-  await phone.type('提醒内容', '年底回访');
-  await phone.press('保存');
-  await phone.seesNo('新建预约提醒');
-  const contents = (await reminders()).map(({ content }: { content: string }) => content);
-  expect(contents.sort()).toEqual(['年底回访', '收资料', '送合同']);
+test("a reminder typed over a restored one doesn't replace it", async ({ phone, openApp, company }) => {
+  await openApp({ signedInAs: people.wangLei });
+  const chooseDay = async (days: number) => {
+    phone.pickers.willPickMoment(new Date(phone.now + days * DAY));
+    await phone.press(/^预约日期 /);
+  };
+  for (const typeNext of [() => phone.type('提醒内容', '收资料'), () => chooseDay(9)]) {
+    company.db.run('DELETE FROM reminders');
+    await openReminder(phone);
+    await phone.type('提醒内容', '回访');
+    await chooseDay(2);
+    await phone.press('点击选择客户');
+    await phone.press('喀什金穗实业有限公司');
+    await loseAnswerAndStop(phone, company);
+    await phone.start();
+    await openReminder(phone);
+    await phone.sees('回访');
+    await typeNext();
+    await phone.press('保存');
+    await phone.seesNo('新建预约提醒');
+    const { data } = await company.as(people.wangLei).get('/api/v1/reminders');
+    expect(data.reminders).toHaveLength(2);
+  }
 });
 
 test("doesn't restore a reminder that was stored before its user left the app to allow the calendar", async ({

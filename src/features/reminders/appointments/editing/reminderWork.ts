@@ -1,3 +1,4 @@
+import { todayKey } from '@/core/lib/dateKeys';
 import { getAppMode } from '@/core/session/connectionMode';
 import { patchCustomerFields } from '@/records/customers';
 import { presentId } from '@/records/queue';
@@ -22,6 +23,15 @@ import { cancelReminderNotification } from '../../notifications/reminderNotifica
 /** Changes to a reminder that affect the store, the calendar and its notification. They show no messages. */
 
 /**
+ * Tells whether the user saves the restored reminder, rather than another one typed over it, which must not replace
+ * the first. A day that has passed isn't restored, so its appointment gets a new one.
+ */
+const isSameAppointment = (restored: NewReminder, reminder: NewReminder): boolean =>
+  restored.customer_id === reminder.customer_id &&
+  restored.content === reminder.content &&
+  (restored.reminder_time === reminder.reminder_time || restored.appointment_date < todayKey());
+
+/**
  * Stores one new reminder, however many attempts it takes. The backend creates it without note and status,
  * which an update adds. If that fails, the next attempt continues with the reminder that exists.
  */
@@ -37,9 +47,8 @@ export class ReminderCreation {
   }
 
   async store(reminder: NewReminder): Promise<Reminder> {
-    const { customer_id, content } = reminder;
-    // An appointment that the user has typed over the restored one is another one, and doesn't replace it.
-    if (this.earlier) this.stored ??= await findAttempted({ ...this.earlier, customer_id, content });
+    if (this.earlier && isSameAppointment(this.earlier, reminder))
+      this.stored ??= await findAttempted(this.earlier);
     this.unconfirmed = reminder;
     // An update can't change the customer, so the reminder is created anew.
     if (this.stored && this.stored.customer_id !== presentId(reminder.customer_id ?? '')) {
