@@ -60,21 +60,25 @@ async function moved(
   return all.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
 }
 
+/** Matches the day and type at the beginning of a visit's line. */
+const VISIT_HEAD = /^\[.*?\] /;
+
 /**
  * The form shows the notes of earlier visits, and a new one is typed into the same field, or in place of them. If
  * visits have been recorded since, the kept note is moved below theirs, unless it is one of them.
  */
-function belowPresentNotes<Params>(kept: Kept<Params>, fields: FormFields): Kept<Params> {
+function belowPresentNotes<Params>(kept: Kept<Params>, { baseline: { content } }: FormFields): Kept<Params> {
   const { baseline, entered } = kept;
-  const present = fields.baseline.content;
   const [earlier = '', typed = ''] = [baseline.content, entered.content];
-  // A remark that the user has rewritten doesn't replace a newer one.
-  if (earlier === present || !(typed.includes(earlier) || fields.historyLength)) return kept;
-  const added = (text: string) => text.replace(earlier, '').trim();
-  const note = added(typed);
-  if (added(present).includes(note)) return kept;
-  const content = `${present}\n${note}`.trim();
-  return { ...kept, baseline: { ...baseline, content: present }, entered: { ...entered, content } };
+  const note = typed.replace(earlier, '').trim();
+  const added = content.split('\n').filter((line) => !earlier.includes(line));
+  const notes = added.map((line) => line.replace(VISIT_HEAD, ''));
+  if (earlier === content || note.split('\n').every((line) => !line || notes.includes(line))) return kept;
+  return {
+    ...kept,
+    baseline: { ...baseline, content },
+    entered: { ...entered, content: `${content}\n${note}`.trim() },
+  };
 }
 
 interface KeepingForm<Params> {

@@ -279,6 +279,7 @@ it('a restored note stands below what has been noted since, unless it is there a
   for (const [remark, content] of [
     ['', '年底再谈'],
     ['老客户', '年底再谈\n老客户'],
+    ['大客户', '年底再谈'],
     ['新客户', '新客户\n年底再谈'],
   ]) {
     const { id } = await addLocalCustomer({ shop_sign_name: `天山酒店${ids.length}`, remark });
@@ -289,17 +290,19 @@ it('a restored note stands below what has been noted since, unless it is there a
     await session.interrupt();
     ids.push(id);
   }
-  const [visited, corrected, saved] = ids as [string, string, string];
-  await addLocalVisit(visited, { ...call, content: '要合同' });
+  const [visited, corrected, replaced, saved] = ids as [string, string, string, string];
+  await addLocalVisit(visited, { ...call, content: '要合同，年底再谈' });
   await updateLocalCustomer(corrected, { remark: '老客户，很忙' });
+  await updateLocalCustomer(replaced, { remark: '大客户，很忙' });
   await updateLocalCustomer(saved, { remark: '新客户\n年底再谈' });
   await restartApp();
   const again = await app();
   const notes: string[] = [];
   for (const editId of ids) notes.push((await again.open({ editId })).fields.current().content);
   expect(notes).toEqual([
-    expect.stringMatching(/^\[.*要合同\n年底再谈$/s),
+    expect.stringMatching(/^\[.*要合同，年底再谈\n年底再谈$/s),
     '老客户，很忙\n年底再谈',
+    '大客户，很忙\n年底再谈',
     '新客户\n年底再谈',
   ]);
 });

@@ -62,7 +62,8 @@ async function workOf(sources: Sources, days: DayWindow) {
         .flatMap(({ customerId: id, customerName: name }) => (id && name ? [[id, name]] : [])),
     );
     const nameOf = (id: string) =>
-      firstText(customers.get(id) ?? {}, 'shop_sign_name', 'name', 'contact_name') || told.get(id);
+      firstText(customers.get(id) ?? {}, 'shop_sign_name', 'name', 'company_name', 'contact_name') ||
+      told.get(id);
     const signed = new Set(all.filter((customer) => hasContract(customer, days)).map(({ id }) => String(id)));
     for (const id of signed) work.signed.add(nameOf(id) ?? UNKNOWN_CUSTOMER);
     for (const { day, customerId, customerName, kind, note } of entries) {
