@@ -1,5 +1,5 @@
 /** Reminders of both editions, and the follow-ups in the phone's calendar. */
-export { findAttempted } from './alike';
+export { findAttempted, isAlike } from './alike';
 export { moveArrangedTime, saveArrangedTime } from './arrangedTimes';
 export * from './calendarSyncMap';
 export * from './calendarUpkeep';

@@ -95,8 +95,8 @@ export class ReminderEditor extends Watched<State> {
   }
 
   /**
-   * The input that is kept while the user is in another app. The moment proposed for a new reminder is part of it
-   * only if the user has tried to save it, and a day that has passed isn't restored.
+   * The input that is kept while the user is in another app. The moment proposed for a new reminder isn't part of
+   * it, and a day that has passed isn't restored.
    */
   readonly input: KeptInput<Entered> = {
     together: [['date', 'time']],
@@ -104,16 +104,19 @@ export class ReminderEditor extends Watched<State> {
       const { draft, edited, customer } = this.current();
       const baseline = edited ? this.initial : NOTHING;
       const unconfirmed = edited ? null : this.creation.unconfirmed;
-      const initial = unconfirmed ? NOTHING : this.initial;
       const entered =
-        draft && changedFields({ ...draft, customer, unconfirmed }, initial, this.input.together);
+        draft && changedFields({ ...draft, customer, unconfirmed }, this.initial, this.input.together);
       return { form: { ...baseline, ...entered }, baseline };
     },
     edit: ({ customer, unconfirmed, ...changes }) => {
       const { date = todayKey(), time, ...texts } = changes;
       this.edit(date < todayKey() ? texts : changes);
       if (customer) this.change({ customer });
-      if (unconfirmed) this.creation = new ReminderCreation(unconfirmed);
+      const { draft } = this.current();
+      if (unconfirmed && draft) {
+        const restored = { ...unconfirmed, ...fieldsOf(draft), customer_id: customer?.id };
+        this.creation = new ReminderCreation({ attempted: unconfirmed, restored });
+      }
     },
   };
 

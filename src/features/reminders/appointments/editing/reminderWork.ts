@@ -1,4 +1,3 @@
-import { todayKey } from '@/core/lib/dateKeys';
 import { getAppMode } from '@/core/session/connectionMode';
 import { patchCustomerFields } from '@/records/customers';
 import { presentId } from '@/records/queue';
@@ -6,6 +5,7 @@ import {
   addLocalReminder,
   deleteLocalReminder,
   findAttempted,
+  isAlike,
   type NewReminder,
   type Reminder,
   silence,
@@ -22,14 +22,12 @@ import { cancelReminderNotification } from '../../notifications/reminderNotifica
 
 /** Changes to a reminder that affect the store, the calendar and its notification. They show no messages. */
 
-/**
- * Tells whether the user saves the restored reminder, rather than another one typed over it, which must not replace
- * the first. A day that has passed isn't restored, so its appointment gets a new one.
- */
-const isSameAppointment = (restored: NewReminder, reminder: NewReminder): boolean =>
-  restored.customer_id === reminder.customer_id &&
-  restored.content === reminder.content &&
-  (restored.reminder_time === reminder.reminder_time || restored.appointment_date < todayKey());
+/** A reminder that was being saved when the app ended. The backend may have it. */
+interface EarlierAttempt {
+  attempted: NewReminder;
+  /** As the form shows it after the restart. Its moment may be a new one. */
+  restored: NewReminder;
+}
 
 /**
  * Stores one new reminder, however many attempts it takes. The backend creates it without note and status,
@@ -41,14 +39,17 @@ export class ReminderCreation {
   /** What was last to be stored; null once all of it is. */
   unconfirmed: NewReminder | null;
 
-  /** `earlier` is what was unconfirmed when the app ended. The backend may have it. */
-  constructor(private readonly earlier: NewReminder | null = null) {
-    this.unconfirmed = earlier;
+  constructor(private readonly earlier?: EarlierAttempt) {
+    this.unconfirmed = earlier?.attempted ?? null;
   }
 
   async store(reminder: NewReminder): Promise<Reminder> {
-    if (this.earlier && isSameAppointment(this.earlier, reminder))
-      this.stored ??= await findAttempted(this.earlier);
+    if (this.earlier) {
+      const { attempted, restored } = this.earlier;
+      // The user may have typed another appointment over the restored one. It must not replace the first.
+      const isSame = restored.customer_id === reminder.customer_id && isAlike(restored, reminder);
+      if (isSame) this.stored ??= await findAttempted(attempted);
+    }
     this.unconfirmed = reminder;
     // An update can't change the customer, so the reminder is created anew.
     if (this.stored && this.stored.customer_id !== presentId(reminder.customer_id ?? '')) {
