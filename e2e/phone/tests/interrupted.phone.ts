@@ -300,8 +300,11 @@ test("a reminder typed over a restored one doesn't replace it", async ({ phone, 
     await loseAnswerAndStop(phone, company);
     await phone.start();
     await openReminder(phone);
-    await phone.sees('回访');
+    await phone.sees('已填入上次未保存的内容');
     await typeNext();
+    await leaveAndRestart(phone);
+    await openReminder(phone);
+    await phone.sees('已填入上次未保存的内容');
     await phone.press('保存');
     await phone.seesNo('新建预约提醒');
     const { data } = await company.as(people.wangLei).get('/api/v1/reminders');

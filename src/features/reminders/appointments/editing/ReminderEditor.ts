@@ -112,11 +112,9 @@ export class ReminderEditor extends Watched<State> {
       const { date = todayKey(), time, ...texts } = changes;
       this.edit(date < todayKey() ? texts : changes);
       if (customer) this.change({ customer });
-      const { draft } = this.current();
-      if (unconfirmed && draft) {
-        const restored = { ...unconfirmed, ...fieldsOf(draft), customer_id: customer?.id };
-        this.creation = new ReminderCreation({ attempted: unconfirmed, restored });
-      }
+      const { date: appointment_date, time: appointment_time } = this.initial;
+      if (unconfirmed)
+        this.creation = new ReminderCreation(unconfirmed, { appointment_date, appointment_time });
     },
   };
 

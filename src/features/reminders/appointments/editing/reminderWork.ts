@@ -22,13 +22,6 @@ import { cancelReminderNotification } from '../../notifications/reminderNotifica
 
 /** Changes to a reminder that affect the store, the calendar and its notification. They show no messages. */
 
-/** A reminder that was being saved when the app ended. The backend may have it. */
-interface EarlierAttempt {
-  attempted: NewReminder;
-  /** As the form shows it after the restart. Its moment may be a new one. */
-  restored: NewReminder;
-}
-
 /**
  * Stores one new reminder, however many attempts it takes. The backend creates it without note and status,
  * which an update adds. If that fails, the next attempt continues with the reminder that exists.
@@ -39,17 +32,30 @@ export class ReminderCreation {
   /** What was last to be stored; null once all of it is. */
   unconfirmed: NewReminder | null;
 
-  constructor(private readonly earlier?: EarlierAttempt) {
-    this.unconfirmed = earlier?.attempted ?? null;
+  /**
+   * `earlier` is what was unconfirmed when the app ended. The backend may have it. `proposed` is the moment
+   * that the form proposes now.
+   */
+  constructor(
+    private readonly earlier: NewReminder | null = null,
+    private readonly proposed?: Pick<NewReminder, 'appointment_date' | 'appointment_time'>,
+  ) {
+    this.unconfirmed = earlier;
+  }
+
+  /**
+   * Returns what the earlier attempt has stored. Returns null if there is nothing, or if the user has typed another
+   * appointment over the restored one: that one must not replace the first.
+   */
+  private async findEarlier(reminder: NewReminder): Promise<Reminder | null> {
+    const { earlier, proposed } = this;
+    if (!earlier || earlier.customer_id !== reminder.customer_id) return null;
+    const isSame = isAlike(earlier, reminder) || isAlike({ ...earlier, ...proposed }, reminder);
+    return isSame ? findAttempted(earlier) : null;
   }
 
   async store(reminder: NewReminder): Promise<Reminder> {
-    if (this.earlier) {
-      const { attempted, restored } = this.earlier;
-      // The user may have typed another appointment over the restored one. It must not replace the first.
-      const isSame = restored.customer_id === reminder.customer_id && isAlike(restored, reminder);
-      if (isSame) this.stored ??= await findAttempted(attempted);
-    }
+    this.stored ??= await this.findEarlier(reminder);
     this.unconfirmed = reminder;
     // An update can't change the customer, so the reminder is created anew.
     if (this.stored && this.stored.customer_id !== presentId(reminder.customer_id ?? '')) {
