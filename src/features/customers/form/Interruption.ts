@@ -64,8 +64,8 @@ async function moved(
 const VISIT_HEAD = /^\[.*?\] /;
 
 /**
- * The form shows the notes of earlier visits, and a new one is typed into the same field, or in place of them. If
- * visits have been recorded since, the kept note is moved below theirs, unless it is one of them.
+ * The form shows the remark or the notes of earlier visits, and a new note is typed into the same field, or in place
+ * of them. If they have changed since, the kept note is moved below them, unless the same one has been added.
  */
 function belowPresentNotes<Params>(kept: Kept<Params>, { baseline: { content } }: FormFields): Kept<Params> {
   const { baseline, entered } = kept;
