@@ -14,6 +14,7 @@ import { forSpreadsheet } from '@/records/base/sealedText';
 import type { Customer } from '@/records/base/types';
 import { readAllVisitsCached, storedCustomers, visitDateOf } from '@/records/customers';
 import { readLocalOutcallCustomers } from '@/records/leads';
+import { storedRegionName } from '@/records/vocabulary/regionFilter';
 
 import { addFigures } from '../list/cards/visitFigures';
 import { latestActivityDay, visitTimeWindow } from '../list/filters/dateWindows';
@@ -45,7 +46,7 @@ export function matchesExportFilters(customer: Customer, filter: CustomerFilter)
   return (
     (!keyword || hasKeyword(customer, keyword)) &&
     (!status || customer.status === status) &&
-    (!route || customer.route === route) &&
+    (!route || storedRegionName(trimmedText(customer.route)) === storedRegionName(route)) &&
     (!businessType || (customer.business_type || UNCLASSIFIED) === businessType) &&
     (!time || isInTime(customer, filter))
   );

@@ -725,13 +725,14 @@ describe('in the offline edition', () => {
 it.each([
   [{ keyword: '0.35' }, true],
   [{ route: '喀什地区' }, false],
+  [{ route: '疏勒县' }, true],
   [{ businessType: '未分类', visitType: '电话拜访' }, true],
   [{ time: '今日' }, true],
   [{ time: '自定义', customStartDate: '2020-01-01' }, false],
 ])('the export filter %j includes the customer: %s', (filter, isKept) => {
   const customer = {
     id: 'c',
-    route: '疏勒县',
+    route: '喀什地区疏勒县',
     status: '我方已签约',
     contract_date: '2020-01-01',
     contract_price: 0.35,
