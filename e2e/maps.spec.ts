@@ -124,7 +124,8 @@ test('the customer map shows names as plain text, redraws only changes and keeps
   await expect(mapOf(page).locator('.user')).toBeVisible();
   await tags.first().tap();
   await expect(sheetOf(page).getByRole('heading')).toHaveText(NASTY);
-  await tap(page, '关闭');
+  await page.keyboard.press('Escape');
+  await expect(sheetOf(page)).toHaveCount(0);
 
   const untouched = await tags.first().elementHandle();
   await page.getByRole('searchbox').fill('砖厂');

@@ -12,6 +12,13 @@ const raise = (trouble: Trouble) => [...shown].forEach((suffer) => suffer(troubl
 
 registerDevice('webView', { fail: () => raise('failed'), endProcess: () => raise('gone') });
 
+/** Added to each page, since key events in a frame don't reach the app, where Escape is the back button. */
+const ESCAPE_REPORTER = `<script>
+addEventListener('keydown', ({ key, isComposing }) => {
+  if (key === 'Escape' && !isComposing) parent.postMessage(key, '*');
+});
+</script>`;
+
 const FILL = { flex: 1, width: '100%', minHeight: 0, border: 0 };
 
 /**
@@ -27,7 +34,10 @@ export function WebView({ ref, html, title, onMessage, onLoad, onError, onProces
   );
 
   const hear = useEffectEvent(({ source, data }: MessageEvent<unknown>) => {
-    if (source && source === frame.current?.contentWindow && typeof data === 'string') onMessage?.(data);
+    if (!source || source !== frame.current?.contentWindow) return;
+    if (data === 'Escape')
+      document.dispatchEvent(new KeyboardEvent('keydown', { key: data, cancelable: true }));
+    else if (typeof data === 'string') onMessage?.(data);
   });
   // A layout effect, so that it listens before the page can send its first message.
   useLayoutEffect(() => {
@@ -51,7 +61,7 @@ export function WebView({ ref, html, title, onMessage, onLoad, onError, onProces
       key={html}
       ref={frame}
       title={title}
-      srcDoc={html}
+      srcDoc={html + ESCAPE_REPORTER}
       sandbox="allow-scripts"
       style={FILL}
       onLoad={() => onLoad?.()}
