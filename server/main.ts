@@ -1,6 +1,7 @@
 import path from 'node:path';
 
 import { createCompany } from './company';
+import { seedRegistry } from './company/seed/registry';
 import { createOutside } from './outside';
 import { limitRequestRate, PAGE_SETTINGS } from './outside/mapPlatform';
 
@@ -17,6 +18,7 @@ async function main(): Promise<void> {
     seed: true,
     env: { ...PAGE_SETTINGS, ...process.env },
   });
+  seedRegistry(company);
   const outside = createOutside(limitRequestRate());
   const stop = () => void Promise.all([company.stop(), outside.stop()]).then(() => process.exit(0));
   process.once('SIGTERM', stop);

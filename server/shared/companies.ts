@@ -1,8 +1,10 @@
 import { type Point } from './geo';
 
 /** A company of the business registry. All of them are invented. */
-export interface RegisteredCompany extends Point {
+export interface RegisteredCompany extends Partial<Point> {
   name: string;
+  /** Known of the demo customers and leads only. */
+  shopSign?: string;
   legalRepresentative: string;
   registeredCapital: string;
   registrationDate: string;
@@ -13,7 +15,8 @@ export interface RegisteredCompany extends Point {
   contactPhone: string;
 }
 
-export const companies: readonly RegisteredCompany[] = [
+/** The companies that the map platform knows too. */
+export const companies: readonly (RegisteredCompany & Point)[] = [
   {
     name: '喀什昆仑纺织有限公司',
     legalRepresentative: '阿迪力·买买提',
@@ -172,12 +175,18 @@ export const companies: readonly RegisteredCompany[] = [
   },
 ];
 
-/** Returns the companies whose name contains the text, an exact match first. */
+/** All companies that can be looked up, by name. */
+const registry = new Map<string, RegisteredCompany>(companies.map((company) => [company.name, company]));
+
+/** Adds a company to those that can be looked up, or replaces the one with the same name. */
+export const register = (company: RegisteredCompany) => void registry.set(company.name, company);
+
+/** Returns the companies whose name or shop sign contains the text, an exact match first. */
 export function findCompanies(text: string, most = 10): RegisteredCompany[] {
   const wanted = text.trim();
-  const isExact = ({ name }: RegisteredCompany) => Number(name === wanted);
-  return companies
-    .filter(({ name }) => wanted && name.includes(wanted))
+  const isExact = ({ name, shopSign }: RegisteredCompany) => Number([name, shopSign].includes(wanted));
+  return [...registry.values()]
+    .filter(({ name, shopSign }) => wanted && (name.includes(wanted) || shopSign?.includes(wanted)))
     .sort((a, b) => isExact(b) - isExact(a))
     .slice(0, most);
 }

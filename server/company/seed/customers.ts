@@ -95,7 +95,7 @@ const kashgarPlaces = ['喀什地区喀什市', '喀什地区疏勒县', '喀什
 const aksuPlaces = ['阿克苏地区阿克苏市', '阿克苏地区温宿县', '阿克苏地区库车市'];
 
 const streets = ['人民东路', '解放南路', '迎宾大道', '团结路', '幸福街', '建设西路', '友谊路'];
-const contacts = [
+export const contacts = [
   '艾力·买买提',
   '刘洋',
   '古丽·阿不都',
@@ -176,11 +176,13 @@ function statusFields(time: ServiceTime, status: string, nth: number): Fields {
 const WITHOUT_POSITION = [18, 19, 20, 21];
 const WITHOUT_ADDRESS = [20, 21];
 
-export function seedCustomers({ db, time }: Company): void {
+/** Returns the demo customers as rows of the database, but with all their fields in `fields`. */
+export function customerRows(time: ServiceTime) {
   const nthOf = new Map<string, number>();
-  let n = 0;
+  const rows: { fields: Fields; [column: string]: unknown }[] = [];
 
   const add = (line: string, ownerId: string | null, more: Fields) => {
+    const n = rows.length;
     const [sign, businessType, status] = line.split(' ') as [string, string, string];
     const nth = nthOf.get(status) ?? 0;
     nthOf.set(status, nth + 1);
@@ -209,22 +211,27 @@ export function seedCustomers({ db, time }: Company): void {
       ...statusFields(time, status, nth),
     };
     const created = ago(time, (n * 7) % 61, '09:10');
-    db.insert('customers', {
+    rows.push({
       id: customerId(n),
-      ...customerColumns(fields),
+      fields,
       owner_id: ownerId,
       created_by: ownerId ?? people.liNa,
       created_at: created,
       updated_at: created,
       ...more,
     });
-    n += 1;
   };
 
   for (const [owner, lines] of customersOf) for (const line of lines) add(line, owner, {});
   poolCustomers.forEach((line, i) =>
     add(line, null, { in_pool: true, returned_at: ago(time, i * 2, '08:00') }),
   );
+  return rows;
+}
+
+export function seedCustomers({ db, time }: Company): void {
+  for (const { fields, ...row } of customerRows(time))
+    db.insert('customers', { ...row, ...customerColumns(fields) });
 }
 
 /** Adds companies that have signed already; the first is one of 王磊's customers under another sign. */

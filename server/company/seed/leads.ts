@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 
 import { locate } from '../../shared/places';
 import type { Company } from '../base/company';
-import { DAY } from '../base/time';
+import { DAY, type ServiceTime } from '../base/time';
 import { leadDefaults } from '../leads/records';
 import { customerId } from './customers';
 import { ago } from './moments';
@@ -57,9 +57,10 @@ const followUps = [
   { type: 'note', title: '备注', content: '合同年底到期，十一月再联系。' },
 ];
 
-export function seedLeads({ db, time }: Company): void {
+/** Returns the demo leads as rows of the database. */
+export function leadRows(time: ServiceTime) {
   const leads = leadsOf.flatMap(([owner, lines]) => lines.map((line) => ({ owner, line })));
-  leads.forEach(({ owner, line }, n) => {
+  return leads.map(({ owner, line }, n) => {
     const [name, industryType] = line.split(' ') as [string, string];
     const third = Math.floor(n / 3) % 3;
     const region =
@@ -70,7 +71,7 @@ export function seedLeads({ db, time }: Company): void {
     const isYearly = n % 4 === 3;
     const isFixed = n % 2 === 0;
     const created = ago(time, (n * 11) % 50, '09:30');
-    db.insert('leads', {
+    return {
       id: leadId(n),
       owner_id: owner,
       fields: {
@@ -101,8 +102,12 @@ export function seedLeads({ db, time }: Company): void {
       },
       created_at: created,
       updated_at: created,
-    });
+    };
   });
+}
+
+export function seedLeads({ db, time }: Company): void {
+  for (const row of leadRows(time)) db.insert('leads', row);
 
   for (let n = 0; n < FOLLOW_UPS; n += 1) {
     const lead = n % 14;
