@@ -5,12 +5,16 @@ import net from 'node:net';
 import { KEYS } from '../../server/outside/lookup/keys.mjs';
 import { root } from './project.mjs';
 
-const isFree = (port) =>
+const isFreeOn = (host, port) =>
   new Promise((resolve) => {
     const probe = net.createServer();
-    probe.once('error', () => resolve(false));
-    probe.listen(port, '127.0.0.1', () => probe.close(() => resolve(true)));
+    // Without IPv6, nothing can listen on its address.
+    probe.once('error', ({ code }) => resolve(code === 'EADDRNOTAVAIL' || code === 'EAFNOSUPPORT'));
+    probe.listen(port, host, () => probe.close(() => resolve(true)));
   });
+
+/** Checks both addresses of `localhost`, since browsers may open another program that listens on only one. */
+const isFree = async (port) => (await isFreeOn('127.0.0.1', port)) && (await isFreeOn('::1', port));
 
 /**
  * Returns the wanted port, or the next free one after it.
@@ -32,9 +36,20 @@ const accepts = (port) =>
     socket.once('error', () => resolve(false));
   });
 
+/** Returns this machine's time zone, or undefined if `TZ` names none: then the backend uses its default. */
+function timeZone() {
+  const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
+  try {
+    Intl.DateTimeFormat('en', { timeZone });
+    return timeZone;
+  } catch {
+    return undefined;
+  }
+}
+
 /**
  * Starts the company's and the outside services on the wanted ports or the next free ones, and waits until
- * both answer.
+ * both answer. The company's uses the time zone of this machine, as a browser on it does.
  */
 export async function startServices() {
   const companyPort = await freePort(Number(process.env.COMPANY_PORT) || 4100);
@@ -42,7 +57,12 @@ export async function startServices() {
   const child = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
     cwd: root,
     stdio: 'inherit',
-    env: { ...process.env, COMPANY_PORT: String(companyPort), OUTSIDE_PORT: String(outsidePort) },
+    env: {
+      SERVICE_TZ: timeZone(),
+      ...process.env,
+      COMPANY_PORT: String(companyPort),
+      OUTSIDE_PORT: String(outsidePort),
+    },
   });
   // Ends the services even if another step of the start fails.
   process.once('exit', () => child.kill());

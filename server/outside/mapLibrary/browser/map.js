@@ -1,6 +1,7 @@
 /* The map, and the library's public interface. */
 
-const ZOOMS = { minZoom: 3, maxZoom: 18 };
+/** The original starts at 3, where a narrow screen can't show both the sample customers and a user in America. */
+const ZOOMS = { minZoom: 1, maxZoom: 18 };
 /** Limits the zoom when the view is fitted to a single point. */
 const CLOSEST_FIT = 17;
 const FIT_PADDING = [60, 60, 60, 60];
