@@ -40,6 +40,8 @@ const expo = spawn(tool('expo'), ['start', '--port', String(expoPort)], {
   stdio: 'inherit',
   env: {
     ...process.env,
+    // The QR code leads to Expo Go, which can't run the app.
+    EXPO_NO_QR_CODE: '1',
     EXPO_PUBLIC_API_BASE: addresses.apiBase,
     EXPO_PUBLIC_OUTSIDE_BASE: addresses.outsideBase,
     EXPO_PUBLIC_LLM_KEY: process.env.EXPO_PUBLIC_LLM_KEY || addresses.llmKey,

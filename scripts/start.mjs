@@ -27,8 +27,10 @@ Network edition (网络版), password ${process.env.SEED_PASSWORD || 'Dianli2026
   13900000001  周建国  super administrator: settings, all users
   13900000006  李娜    sees her own and shared records, may neither export nor delete
   13900000011  –       has to give a real name first
-  13900000012  何平    has to change the password first
+  13900000012  何平    has to change the password; the first one works only once
 Offline edition (离线版): any phone number of your own, no password.
+
+README.md tells what to try with them.
 `);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
