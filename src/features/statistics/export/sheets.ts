@@ -1,6 +1,6 @@
 import { amountCell, type WrittenValue } from '@/core/exchange/spreadsheet';
 import { makeId } from '@/core/lib/ids';
-import { storedRemark } from '@/records/base/customerFields';
+import { type CustomerFieldName, storedRemark } from '@/records/base/customerFields';
 import { firstText, firstTruthy, lookUp } from '@/records/base/fields';
 import { timeOf } from '@/records/base/times';
 import type { Customer } from '@/records/base/types';
@@ -18,8 +18,8 @@ interface StatsSheet {
   rows: WrittenValue[][];
 }
 
-const field = (name: string) => (customer: Customer) => firstText(customer, name);
-const amount = (name: string) => (customer: Customer) => amountCell(firstTruthy(customer, name));
+const field = (name: CustomerFieldName) => (customer: Customer) => firstText(customer, name);
+const amount = (name: CustomerFieldName) => (customer: Customer) => amountCell(firstTruthy(customer, name));
 
 /** Columns in the order of the sheet with all customers. */
 const COLUMNS = {
