@@ -171,8 +171,8 @@ describe('when the backend refuses a lead', () => {
     await company.offline();
     await addLocalOutcallCustomer({ name: '甲', phone: '一' });
     const { id } = (await getLocalOutcallCustomers())[0]!;
-    await updateLocalOutcallCustomer(id, { address: '解放路' });
-    for (const text of ['甲', '一', '解放路'])
+    await updateLocalOutcallCustomer(id, { address: '解放路', last_note: '月底', followup_notes: '再谈' });
+    for (const text of ['甲', '一', '解放路', '月底', '再谈'])
       expect(storedEntries.get('pending_lead_ops')).not.toContain(text);
     await company.online();
     company.faults.answer(`POST ${LEADS}`, 400, { code: 400, msg: '号码无效' }, 1);
