@@ -52,6 +52,8 @@ async function newPhone(browser: Browser, baseURL: string, company: TestCompany,
     },
     /** Ends the app, whatever it is doing, and starts it again. */
     async restart() {
+      // Cancels the requests that are held back. If the page closed first, the browser would send them again.
+      await phone.page.goto('about:blank');
       await phone.page.close();
       phone.page = await context.newPage();
       await phone.page.goto('/');
@@ -107,7 +109,7 @@ async function visit(page: Page, note: string, hasPicture = false) {
     await pickFiles(page, '从相册选择', picture('a.png'));
   }
   await press(page, '保存');
-  await expect(text(page, '拜访记录已保存')).toBeVisible();
+  await expect(card(page).filter({ hasText: note })).toBeVisible();
 }
 
 const onLead = (page: Page, button: string) =>
@@ -177,12 +179,14 @@ async function lookAround(page: Page) {
   const list = await cards();
 
   await open(page, HOTEL);
-  await expect(card(page).filter({ hasText: '录入人' })).toHaveCount(4);
+  await expect(card(page).filter({ hasText: '录入人：' })).toHaveCount(4);
   const customer = between(await screen(), '联系人', '日历同步');
   const visits = await cards();
 
   await back(page);
   await toTab(page, '统计');
+  // The visits move the buttons below them when they arrive.
+  await expect(text(page, '4次')).toBeVisible();
   await press(page, '分享统计');
   await expect.poll(() => page.evaluate('__device.clipboard.text()')).toContain('总拜访客户');
   const shared = await page.evaluate<string>('__device.clipboard.text()');
